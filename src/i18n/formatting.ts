@@ -1,0 +1,99 @@
+import { parseValidDate } from '@/core/subscription';
+import { getI18nLanguage, getI18nLocaleTag } from './i18n';
+
+export { parseValidDate };
+
+type DateInput = Parameters<typeof parseValidDate>[0];
+
+const NO_DATE = '—';
+const NO_BREAK_SPACE = '\u00a0';
+const SUBSCRIPTION_TIME_ZONE = 'Europe/Moscow';
+const MOSCOW_OFFSET_MS = 3 * 60 * 60 * 1000;
+
+/** Languages whose readers know the units by their Russian letters. */
+const CYRILLIC_UNIT_LANGUAGES: readonly string[] = ['ru', 'be', 'kk', 'ky', 'tg'];
+const CYRILLIC_UNITS = ['Б', 'КБ', 'МБ', 'ГБ', 'ТБ'];
+const LATIN_UNITS = ['B', 'KB', 'MB', 'GB', 'TB'];
+
+const DATE_PARTS = { day: '2-digit', month: '2-digit', year: 'numeric' } as const;
+// `hour12: false` would write the first hour of the day as 24 in some languages.
+const TIME_PARTS = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
+
+/** A calendar date in the device's time zone. */
+export function formatDate(value: DateInput): string {
+  const date = parseValidDate(value);
+  if (!date) return NO_DATE;
+  try {
+    return date.toLocaleDateString(interfaceLocale().tag, DATE_PARTS);
+  } catch {
+    return [twoDigits(date.getDate()), twoDigits(date.getMonth() + 1), date.getFullYear()].join('.');
+  }
+}
+
+/** The moment a subscription ends, in Moscow time wherever the device is. */
+export function formatSubscriptionEnd(value: DateInput): string {
+  const date = parseValidDate(value);
+  if (!date) return NO_DATE;
+  const { language, tag } = interfaceLocale();
+  const suffix = usesCyrillicUnits(language) ? 'МСК' : 'MSK';
+  const render = (moment: Date, timeZone: string) => {
+    const day = moment.toLocaleDateString(tag, { ...DATE_PARTS, timeZone });
+    const time = moment.toLocaleTimeString(tag, { ...TIME_PARTS, timeZone });
+    return `${day}, ${time} ${suffix}`;
+  };
+  const shifted = new Date(date.getTime() + MOSCOW_OFFSET_MS);
+  try {
+    return render(date, SUBSCRIPTION_TIME_ZONE);
+  } catch {
+    // Some devices lack the zone's data.
+  }
+  try {
+    return render(shifted, 'UTC');
+  } catch {
+    const day = [
+      twoDigits(shifted.getUTCDate()),
+      twoDigits(shifted.getUTCMonth() + 1),
+      shifted.getUTCFullYear(),
+    ].join('.');
+    const time = `${twoDigits(shifted.getUTCHours())}:${twoDigits(shifted.getUTCMinutes())}`;
+    return `${day}, ${time} ${suffix}`;
+  }
+}
+
+/** An amount of traffic, such as "1.5 GB". */
+export function formatBytes(bytes: number, maxFractionDigits = 2): string {
+  const value = Number.isFinite(bytes) && bytes > 0 ? bytes : 0;
+  const units = usesCyrillicUnits(getI18nLanguage()) ? CYRILLIC_UNITS : LATIN_UNITS;
+  let unit = 0;
+  let amount = value;
+  while (amount >= 1024 && unit < units.length - 1) {
+    amount /= 1024;
+    unit += 1;
+  }
+  const digits = Math.max(0, maxFractionDigits);
+  return `${formatAmount(amount, digits)}${NO_BREAK_SPACE}${units[unit]}`;
+}
+
+function formatAmount(amount: number, maximumFractionDigits: number): string {
+  try {
+    return amount.toLocaleString(getI18nLocaleTag(), { maximumFractionDigits });
+  } catch {
+    return String(Number(amount.toFixed(maximumFractionDigits)));
+  }
+}
+
+function interfaceLocale(): { language: string; tag: string } {
+  try {
+    return { language: getI18nLanguage(), tag: getI18nLocaleTag() };
+  } catch {
+    return { language: 'ru', tag: 'ru-RU' };
+  }
+}
+
+function usesCyrillicUnits(language: string): boolean {
+  return CYRILLIC_UNIT_LANGUAGES.includes(language);
+}
+
+function twoDigits(value: number): string {
+  return String(value).padStart(2, '0');
+}

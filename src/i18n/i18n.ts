@@ -1,0 +1,82 @@
+import { createInstance } from 'i18next';
+import { layoutDirection } from '@/platform/layoutDirection';
+import {
+  HIDDEN_UNTIL_TRANSLATED,
+  isAppLanguage,
+  LANGUAGE_CODES,
+  localeTagForLanguage,
+  resolveAppLanguage,
+  type AppLanguage,
+} from './languages';
+import { applyLayoutDirection } from './layoutDirection';
+import { stringTables } from './locales/tables';
+import { pluralRule } from './pluralRules';
+
+export const i18nResources = Object.fromEntries(
+  LANGUAGE_CODES.flatMap((code) => {
+    const table = stringTables[code];
+    return table ? [[code, { translation: table }]] : [];
+  }),
+);
+
+/** The one translation instance: screens use `useTranslation`, everything else this. */
+export const i18n = createI18n();
+
+/** The language of the device, as far as the interface can be shown in it. */
+export function detectDeviceLanguage(): AppLanguage {
+  const locale =
+    attempt(() => layoutDirection.localeIdentifier()) ||
+    attempt(() => new Intl.DateTimeFormat().resolvedOptions().locale);
+  return resolveAppLanguage(locale);
+}
+
+/** Resolves to true when the writing direction changes, which takes a restart. */
+export async function changeAppLanguage(code: string): Promise<boolean> {
+  const needsRestart = applyLayoutDirection(code);
+  await i18n.changeLanguage(code);
+  return needsRestart;
+}
+
+export function getI18nLanguage(): AppLanguage {
+  const base = i18n.language?.split('-', 1)[0];
+  return isAppLanguage(base) ? base : 'en';
+}
+
+export function getI18nLocaleTag(): string {
+  return localeTagForLanguage(getI18nLanguage());
+}
+
+function createI18n() {
+  const instance = createInstance({
+    resources: i18nResources,
+    lng: detectDeviceLanguage(),
+    fallbackLng: {
+      default: ['en'],
+      ...Object.fromEntries(HIDDEN_UNTIL_TRANSLATED.map((code) => [code, ['ru', 'en']])),
+    },
+    // A missing key is shown whole, even if it holds a colon.
+    nsSeparator: false,
+    returnNull: false,
+    interpolation: { escapeValue: false },
+    // Texts are needed before the first screen is drawn.
+    initAsync: false,
+  });
+  void instance.init();
+  // The library would ask `Intl.PluralRules`, which the device doesn't have.
+  instance.services.pluralResolver.getRule = (code: string) => {
+    const rule = pluralRule(code);
+    return {
+      select: rule.select,
+      resolvedOptions: () => ({ pluralCategories: [...rule.categories] }),
+    };
+  };
+  return instance;
+}
+
+function attempt(read: () => string): string {
+  try {
+    return read();
+  } catch {
+    return '';
+  }
+}

@@ -1,0 +1,8 @@
+import type { LanguageCode } from '../languages';
+import { enStrings } from './en';
+import type { StringTable } from './table';
+
+/** The texts there are. A language without a table here is answered by its fallbacks. */
+export const stringTables: Partial<Record<LanguageCode, StringTable>> = {
+  en: enStrings,
+};
