@@ -1,0 +1,104 @@
+import axios, { isAxiosError, isCancel, type AxiosError } from 'axios';
+
+export type HttpMethod = 'GET' | 'POST' | 'PATCH' | 'PUT' | 'DELETE';
+
+/** What a caller may say about a request besides its path and body. */
+export interface RequestOptions {
+  /** Query fields; absent ones are left out. */
+  params?: Record<string, string | number | boolean | null | undefined>;
+  /** Absent ones are left out. */
+  headers?: Record<string, string | null | undefined>;
+  /** Milliseconds; 15000 unless stated. */
+  timeout?: number;
+  signal?: AbortSignal;
+  baseURL?: string;
+  /** The request, its resends and its answer count only while the session epoch has this value. */
+  _requiredSessionEpoch?: number;
+}
+
+/** A request on its way, with what the client's rules note down about it. Resends carry all of it along. */
+export interface BackendRequest extends RequestOptions {
+  method: HttpMethod;
+  /** Relative to the API base, beginning with "/". */
+  path: string;
+  body?: unknown;
+  _sessionEpoch?: number;
+  _authToken?: string | null;
+  _explicitBaseURL?: boolean;
+  _fallbackTried?: boolean;
+  _retry?: boolean;
+  _retryOnce?: boolean;
+}
+
+export interface ApiResponse<T = any> {
+  status: number;
+  data: T;
+}
+
+/** Any outcome of a request other than an answer with a status from 200 to 299. */
+export class TransportFailure extends Error {
+  /** "ECONNABORTED" marks a time-out. */
+  readonly code?: string;
+  /** Present only when an HTTP answer arrived. */
+  readonly response?: ApiResponse;
+  readonly request?: BackendRequest;
+  readonly cancelled: boolean;
+
+  constructor(
+    message: string,
+    details: { code?: string; response?: ApiResponse; request?: BackendRequest; cancelled?: boolean } = {},
+  ) {
+    super(message);
+    this.name = 'TransportFailure';
+    this.code = details.code;
+    this.response = details.response;
+    this.request = details.request;
+    this.cancelled = details.cancelled ?? false;
+  }
+}
+
+/** One exchange with the server, without any retry. */
+export async function exchange(request: BackendRequest): Promise<ApiResponse> {
+  try {
+    const { status, data } = await axios.request({
+      baseURL: request.baseURL,
+      url: request.path,
+      method: request.method,
+      params: request.params,
+      data: request.body,
+      headers: { ...request.headers, 'Content-Type': contentTypeOf(request.body) },
+      timeout: request.timeout,
+      signal: request.signal,
+    });
+    return { status, data };
+  } catch (error) {
+    throw isAxiosError(error) || isCancel(error) ? failureOf(error as AxiosError, request) : error;
+  }
+}
+
+/** False sends no such header: the platform adds the one for a form, with its boundary. */
+function contentTypeOf(body: unknown): string | false {
+  return body === undefined || isForm(body) ? false : 'application/json';
+}
+
+function isForm(body: unknown): boolean {
+  return typeof FormData !== 'undefined' && body instanceof FormData;
+}
+
+function failureOf(error: AxiosError, request: BackendRequest): TransportFailure {
+  const { response, code } = error;
+  if (response) {
+    return new TransportFailure(`Request failed with status code ${response.status}`, {
+      code,
+      response: { status: response.status, data: response.data },
+      request,
+    });
+  }
+  const cancelled = isCancel(error);
+  const message =
+    cancelled || UNREACHABLE.test(error.message) ? error.message : `Network Error: ${error.message}`;
+  return new TransportFailure(message, { code, request, cancelled });
+}
+
+/** The words by which screens recognise a failure of the connection. */
+const UNREACHABLE = /network error|timeout|timed out|econn|enotfound|socket|aborted|network request failed/i;

@@ -1,0 +1,414 @@
+import { API_BASE_URL, API_FALLBACK_URL } from '@/core/config';
+import { getDeviceId } from '@/core/identity';
+import { storage } from '@/core/storage';
+import { delay } from '@/core/withTimeout';
+
+import { exchange, TransportFailure } from './http';
+import type { ApiResponse, BackendRequest, RequestOptions } from './http';
+import { asRecord, firstPresent } from './result';
+import type { ApiFailure, ApiResult } from './result';
+import { sessionHandlers } from './sessionHandlers';
+
+const API_PATH = '/api/mobile/v1';
+const DEFAULT_TIMEOUT_MS = 15_000;
+const HEDGE_DELAY_MS = 5_000;
+const GET_RETRY_DELAY_MS = 600;
+
+export interface RefreshedTokens {
+  accessToken: string;
+  refreshToken?: string;
+}
+
+/**
+ * The one way to the backend. Paths are relative to "/api/mobile/v1" and begin with "/"; build them with
+ * `apiPath` when they hold a value. Each call resolves to `{status, data}` of a 2xx answer and fails with a
+ * `TransportFailure` otherwise; `resultOf` turns either into an `ApiResult`:
+ *
+ *     resultOf(api.get('/devices/', { params: { device_id }, timeout: 8000 }), normalizeDevices)
+ *
+ * Token, installation id, token refresh, retries and the fallback origin are seen to here.
+ */
+export class Transport {
+  stickyBaseURL: string | null = null;
+  private refresh: { epoch: number; promise: Promise<RefreshedTokens> } | null = null;
+
+  constructor(readonly origins = { primary: API_BASE_URL, fallback: API_FALLBACK_URL }) {}
+
+  get(path: string, options?: RequestOptions): Promise<ApiResponse> {
+    return this.send({ ...options, method: 'GET', path });
+  }
+
+  post(path: string, body?: unknown, options?: RequestOptions): Promise<ApiResponse> {
+    return this.send({ ...options, method: 'POST', path, body });
+  }
+
+  patch(path: string, body?: unknown, options?: RequestOptions): Promise<ApiResponse> {
+    return this.send({ ...options, method: 'PATCH', path, body });
+  }
+
+  delete(path: string, options?: RequestOptions): Promise<ApiResponse> {
+    return this.send({ ...options, method: 'DELETE', path });
+  }
+
+  request(request: BackendRequest): Promise<ApiResponse> {
+    return this.send(request);
+  }
+
+  /** The base in use, for those who send requests of their own. */
+  getApiBaseUrl(): string {
+    return this.currentBase().replace(/\/+$/, '');
+  }
+
+  /** A read that can't wait: asks the fallback origin too when the primary is slow, and takes the first answer. */
+  hedgedGet(path: string, options: RequestOptions = {}, hedgeDelayMs = HEDGE_DELAY_MS): Promise<ApiResponse> {
+    const request = this.pinned({ ...options, method: 'GET', path });
+    const fallback = this.fallbackBase();
+    if (request.baseURL === fallback) return this.send(request);
+
+    return new Promise((resolve, reject) => {
+      let settled = false;
+      let failed = 0;
+      const settle = (finish: () => void) => {
+        if (settled) return;
+        settled = true;
+        clearTimeout(timer);
+        finish();
+      };
+      const onFailure = (failure: unknown) => {
+        failed += 1;
+        // The other request would be cancelled for the same reason.
+        if (failed === 2 || isCancellation(failure)) settle(() => reject(failure));
+      };
+      const timer = setTimeout(() => {
+        this.send({ ...request, baseURL: fallback }).then((answer) => {
+          settle(() => {
+            this.stickyBaseURL = fallback;
+            resolve(answer);
+          });
+        }, onFailure);
+      }, hedgeDelayMs);
+      this.send(request).then((answer) => settle(() => resolve(answer)), onFailure);
+    });
+  }
+
+  /** A POST that must get through: repeated on the fallback origin when the primary gave no answer. */
+  async failoverPost(path: string, body?: unknown, options: RequestOptions = {}): Promise<ApiResponse> {
+    const request = this.pinned({ ...options, method: 'POST', path, body });
+    const fallback = this.fallbackBase();
+    try {
+      return await this.send(request);
+    } catch (failure) {
+      const unanswered = failure instanceof TransportFailure && !failure.response && !failure.cancelled;
+      if (!unanswered || request.baseURL === fallback) throw failure;
+      const answer = await this.send({ ...request, baseURL: fallback });
+      this.stickyBaseURL = fallback;
+      return answer;
+    }
+  }
+
+  /** Renews the tokens; callers of one session share the running renewal. */
+  refreshTokenOnce(refreshToken: string): Promise<RefreshedTokens> {
+    const epoch = storage.getSessionEpoch();
+    const running = this.refresh;
+    if (running?.epoch === epoch) return running.promise;
+    const promise = this.renewTokens(refreshToken, epoch).finally(() => {
+      if (this.refresh?.promise === promise) this.refresh = null;
+    });
+    this.refresh = { epoch, promise };
+    return promise;
+  }
+
+  async refreshAuthToken(refreshToken: string): Promise<ApiResponse> {
+    return this.post('/auth/refresh', { refreshToken, device_id: await getDeviceId() });
+  }
+
+  private async renewTokens(oldRefreshToken: string, epoch: number): Promise<RefreshedTokens> {
+    const { data: body } = await this.refreshAuthToken(oldRefreshToken);
+    requireEpoch(epoch);
+    const payload = asRecord(asRecord(body)?.data ?? body);
+    const accessToken = payload?.accessToken || payload?.access_token;
+    const refreshToken = payload?.refreshToken || payload?.refresh_token;
+    if (!accessToken) throw new Error('Refresh response missing access token');
+    await storage.setAuthToken(String(accessToken));
+    if (!refreshToken) return { accessToken: String(accessToken) };
+    // A logout meanwhile must not leave the old account's refresh token behind.
+    requireEpoch(epoch);
+    await storage.setRefreshToken(String(refreshToken));
+    return { accessToken: String(accessToken), refreshToken: String(refreshToken) };
+  }
+
+  /** Sends, then lets each rule in turn answer the failure that the one before it passed on. */
+  private send(request: BackendRequest): Promise<ApiResponse> {
+    return this.sendOnce(request)
+      .catch((failure) => this.renewSession(failure))
+      .catch((failure) => this.retryGet(failure))
+      .catch((failure) => this.useFallback(failure));
+  }
+
+  private resend(request: BackendRequest, changes: Partial<BackendRequest>): Promise<ApiResponse> {
+    return this.send({ ...request, _requiredSessionEpoch: request._sessionEpoch, ...changes });
+  }
+
+  private async sendOnce(request: BackendRequest): Promise<ApiResponse> {
+    const prepared = await this.prepare(request);
+    const answer = await exchange(prepared);
+    requireEpoch(prepared._sessionEpoch);
+    return answer;
+  }
+
+  private async prepare(request: BackendRequest): Promise<BackendRequest> {
+    const epoch = storage.getSessionEpoch();
+    requireEpoch(request._requiredSessionEpoch);
+    const path = withEndSlash(request.path);
+    const anonymous = isPublicEndpoint(path) && !isOptionalAuthEndpoint(path);
+    const [token, deviceId] = await Promise.all([
+      anonymous ? null : storage.getAuthToken(),
+      getDeviceId().catch(() => null), // a request without the id is better than none
+    ]);
+    requireEpoch(request._requiredSessionEpoch);
+
+    const headers = { ...request.headers };
+    if (token) setHeader(headers, 'Authorization', `Bearer ${token}`);
+    if (deviceId && !headerName(headers, 'X-Device-Id')) headers['X-Device-Id'] = deviceId;
+    const sticky = request._explicitBaseURL ? null : this.stickyBaseURL;
+    return {
+      ...request,
+      path,
+      headers,
+      baseURL: sticky ?? request.baseURL ?? this.primaryBase(),
+      timeout: request.timeout ?? DEFAULT_TIMEOUT_MS,
+      _sessionEpoch: epoch,
+      _authToken: token || null,
+    };
+  }
+
+  private async renewSession(failure: unknown): Promise<ApiResponse> {
+    const request = requestOf(failure);
+    if (!request) throw failure;
+    const epoch = request._sessionEpoch;
+    requireEpoch(epoch);
+    if (statusOf(failure) !== 401 || request._retry || !request._authToken) throw failure;
+    if (isPublicEndpoint(request.path) || isReportingEndpoint(request.path)) throw failure;
+
+    // The refresh token is read first: if another request renews the tokens meanwhile, the access token
+    // read after it is already the new one, and the spent refresh token isn't used.
+    const refreshToken = await storage.getRefreshToken().catch((error: unknown) => ({ error }));
+    const storedToken = await storage.getAuthToken();
+    requireEpoch(epoch);
+    if (storedToken && storedToken !== request._authToken) return this.resend(request, { _retry: true });
+
+    if (!refreshToken) {
+      await storage.clearAuth();
+      requireEpoch(epoch);
+      callUnobserved(sessionHandlers.authErrorHandler);
+      throw failure;
+    }
+    if (typeof refreshToken !== 'string') throw failure;
+    try {
+      await this.refreshTokenOnce(refreshToken);
+    } catch (refreshFailure) {
+      if (isRefusal(refreshFailure) && storage.getSessionEpoch() === epoch) {
+        await sessionHandlers.authRefreshFailedHandler?.();
+      }
+      throw failure;
+    }
+    return this.resend(request, { _retry: true });
+  }
+
+  private async retryGet(failure: unknown): Promise<ApiResponse> {
+    const request = requestOf(failure);
+    if (!request || request._retryOnce || request.method !== 'GET' || isCancellation(failure)) throw failure;
+    if (isTimeoutOrUnreachable(failure)) {
+      // The fallback origin comes first.
+      if (request.baseURL !== this.fallbackBase() && !request._fallbackTried) throw failure;
+    } else if (!isServerFault(statusOf(failure))) {
+      throw failure;
+    }
+    await delay(GET_RETRY_DELAY_MS);
+    return this.resend(request, { _retryOnce: true });
+  }
+
+  private async useFallback(failure: unknown): Promise<ApiResponse> {
+    const request = requestOf(failure);
+    const fallback = this.fallbackBase();
+    if (!request || request._fallbackTried || request.baseURL === fallback) throw failure;
+    if (!isTimeoutOrUnreachable(failure) || isCancellation(failure)) throw failure;
+    const answer = await this.resend(request, {
+      _fallbackTried: true,
+      _explicitBaseURL: true,
+      baseURL: fallback,
+    });
+    this.stickyBaseURL = fallback;
+    return answer;
+  }
+
+  /** Keeps the request on the base it starts with, and all its sends in the session it starts in. */
+  private pinned(request: BackendRequest): BackendRequest {
+    return {
+      ...request,
+      baseURL: this.currentBase(),
+      _requiredSessionEpoch: request._requiredSessionEpoch ?? storage.getSessionEpoch(),
+      _explicitBaseURL: true,
+      _fallbackTried: true,
+    };
+  }
+
+  private currentBase(): string {
+    return this.stickyBaseURL ?? this.primaryBase();
+  }
+
+  private primaryBase(): string {
+    return this.origins.primary + API_PATH;
+  }
+
+  private fallbackBase(): string {
+    return this.origins.fallback + API_PATH;
+  }
+}
+
+/** The client that the whole application shares. */
+export const api = new Transport();
+
+/**
+ * How most endpoint methods end. `build` makes the method's record of the envelope's data (it may store things
+ * on the way); undefined means that the data isn't usable. `request` may also be a function, when work that can
+ * fail comes before the request.
+ */
+export async function resultOf<T = any>(
+  request: Promise<ApiResponse> | (() => Promise<ApiResponse>),
+  build: (data: any) => T | undefined | Promise<T | undefined> = (data) => data,
+  formatText = 'Неверный формат ответа',
+): Promise<ApiResult<T>> {
+  try {
+    const { data: body } = await (typeof request === 'function' ? request() : request);
+    const envelope = asRecord(body);
+    const data = envelope?.success === true && envelope.data ? await build(envelope.data) : undefined;
+    return data === undefined ? handleError(new Error(formatText)) : { success: true, data };
+  } catch (failure) {
+    return handleError(failure);
+  }
+}
+
+export function handleError(failure: unknown): ApiFailure {
+  if (!(failure instanceof TransportFailure)) {
+    const message = failure instanceof Error ? failure.message : '';
+    return { success: false, error: message || 'Неизвестная ошибка' };
+  }
+  const { response, request, message } = failure;
+  const body = asRecord(response?.data);
+  const result: ApiFailure = { success: false };
+  if (response) result.httpStatus = response.status;
+
+  if (body?.success === false) {
+    result.error = nonEmptyText(body.error) ?? 'Произошла ошибка';
+    result.errorData = body.data;
+    return withCode(result, firstPresent(body, ['error_code', 'errorCode', 'code']));
+  }
+  result.error =
+    nonEmptyText(body?.message) ??
+    nonEmptyText(body?.error) ??
+    nonEmptyText(message && request ? `${message} (${request.path})` : message) ??
+    'Произошла ошибка';
+  return withCode(result, firstPresent(body, ['errorCode', 'error_code', 'code']));
+}
+
+function withCode(result: ApiFailure, code: unknown): ApiFailure {
+  if (typeof code === 'string') result.errorCode = code;
+  return result;
+}
+
+function nonEmptyText(value: unknown): string | undefined {
+  return typeof value === 'string' && value ? value : undefined;
+}
+
+/** True also for cancellations and for failures that never reached the network. */
+export function isTimeoutOrUnreachable(failure: unknown): boolean {
+  if (!(failure instanceof TransportFailure)) return true;
+  return failure.code === 'ECONNABORTED' || failure.message.includes('timeout') || !failure.response;
+}
+
+const PUBLIC_PATHS = [
+  '/app-config',
+  '/app-user/register',
+  '/app-user/telegram-link-token',
+  '/app-user/telegram-login-status',
+  '/auth/telegram',
+  '/auth/refresh',
+  '/auth/email/',
+  '/auth/social/',
+  '/auth/subscription-link',
+  '/device-invites/claim',
+  '/plans',
+  '/trust',
+  '/social-proof',
+  '/gifts/preview',
+];
+const PUBLIC_PATTERN = /^\/(?:devices\/register\/?(?:$|[?#])|tv-pairing\/(?:start|poll)\/)/;
+
+/** Paths that go out without the token, and whose 401 says nothing about the session. */
+export function isPublicEndpoint(path: string): boolean {
+  return PUBLIC_PATHS.some((start) => path.startsWith(start)) || PUBLIC_PATTERN.test(path);
+}
+
+/** Public paths that still carry the token when there is one. */
+export function isOptionalAuthEndpoint(path: string): boolean {
+  return /^\/plans\/?(?:$|[?#])/.test(path);
+}
+
+/** Background reports must never end a session. */
+function isReportingEndpoint(path: string): boolean {
+  return path.startsWith('/analytics/events') || path.startsWith('/diagnostics/reports');
+}
+
+function withEndSlash(path: string): string {
+  if (!path.startsWith('/')) return path;
+  const queryStart = path.indexOf('?');
+  const end = queryStart < 0 ? path.length : queryStart;
+  return path[end - 1] === '/' ? path : `${path.slice(0, end)}/${path.slice(end)}`;
+}
+
+function requireEpoch(epoch: number | undefined): void {
+  if (epoch !== undefined && epoch !== storage.getSessionEpoch()) {
+    throw new TransportFailure('Session changed', { cancelled: true });
+  }
+}
+
+function requestOf(failure: unknown): BackendRequest | undefined {
+  return failure instanceof TransportFailure ? failure.request : undefined;
+}
+
+function statusOf(failure: unknown): number | undefined {
+  return failure instanceof TransportFailure ? failure.response?.status : undefined;
+}
+
+function isCancellation(failure: unknown): boolean {
+  return failure instanceof TransportFailure && failure.cancelled;
+}
+
+function isServerFault(status: number | undefined): boolean {
+  return status !== undefined && status >= 500 && status <= 599;
+}
+
+/** A passing fault of the server is no refusal: a guest who is signed out has nothing to sign in with. */
+function isRefusal(failure: unknown): boolean {
+  const status = statusOf(failure);
+  return status !== undefined && status >= 400 && status < 500 && status !== 408 && status !== 429;
+}
+
+function headerName(headers: object, name: string): string | undefined {
+  return Object.keys(headers).find((key) => key.toLowerCase() === name.toLowerCase());
+}
+
+function setHeader(headers: Record<string, unknown>, name: string, value: string): void {
+  const present = headerName(headers, name);
+  if (present) delete headers[present];
+  headers[name] = value;
+}
+
+function callUnobserved(handler: (() => unknown) | null): void {
+  try {
+    Promise.resolve(handler?.()).catch(() => undefined);
+  } catch {
+    // The request that met the 401 isn't concerned with what the session makes of it.
+  }
+}
