@@ -1,0 +1,12 @@
+import type { FastifyInstance } from 'fastify';
+import { Backend, callerOf, ok } from '../http';
+
+/** What steers every installed application. */
+export function configEndpoints(app: FastifyInstance, { state }: Backend): void {
+  app.get('/app-config/', async () => ok(state.control.appConfig));
+
+  app.get('/service-incidents/', async (request) => {
+    callerOf(state, request);
+    return ok({ incidents: state.control.incidents });
+  });
+}

@@ -1,0 +1,79 @@
+import Fastify, { FastifyError, FastifyInstance } from 'fastify';
+import { developerPage } from './developerPage';
+import { accountEndpoints } from './endpoints/account';
+import { configEndpoints } from './endpoints/config';
+import { deviceEndpoints } from './endpoints/devices';
+import { subscriptionEndpoints, subscriptionLinkPage } from './endpoints/subscription';
+import { answerRefusal, Backend, ok, Refusal } from './http';
+import { allowEveryOrigin, answerAsOrdered } from './origins';
+import { BackendState, createState } from './state';
+import { serveFiles } from './staticFiles';
+
+export interface BackendOptions {
+  /** 0, the default, takes any free port. */
+  port?: number;
+  fallbackPort?: number;
+  host?: string;
+  /** The built browser version, served at the primary address. */
+  staticDir?: string;
+  log?: (line: string) => void;
+}
+
+export interface RunningBackend {
+  url: string;
+  fallbackUrl: string;
+  state: BackendState;
+  close(): Promise<void>;
+}
+
+/** Starts the service's two origins over one state. */
+export async function startBackend(options: BackendOptions = {}): Promise<RunningBackend> {
+  const { port = 0, fallbackPort = 0, host = '127.0.0.1', staticDir, log = () => {} } = options;
+  const state = createState();
+  const primary = createOrigin({ state, origin: 'primary', log }, staticDir);
+  const fallback = createOrigin({ state, origin: 'fallback', log });
+  const close = async () => {
+    await Promise.all([primary.close(), fallback.close()]);
+  };
+  try {
+    const url = await primary.listen({ port, host });
+    const fallbackUrl = await fallback.listen({ port: fallbackPort, host });
+    log(
+      `backend ${url}, fallback ${fallbackUrl}, switches ${url}/dev/, e-mail code ${state.control.emailCode}`,
+    );
+    return { url, fallbackUrl, state, close };
+  } catch (error) {
+    await close();
+    throw error;
+  }
+}
+
+const FAMILIES = [accountEndpoints, subscriptionEndpoints, deviceEndpoints, configEndpoints];
+
+function createOrigin(backend: Backend, staticDir?: string): FastifyInstance {
+  const app = Fastify({ forceCloseConnections: true, bodyLimit: 20_000_000 });
+  allowEveryOrigin(app);
+  app.setErrorHandler((error: FastifyError | Refusal, _request, reply) => {
+    if (error instanceof Refusal) return answerRefusal(reply, error);
+    const status = error.statusCode && error.statusCode < 500 ? error.statusCode : 500;
+    if (status === 500) backend.log(`backend fault: ${error.stack ?? error.message}`);
+    return answerRefusal(reply, new Refusal(status, 'server_error', error.message));
+  });
+  app.register(
+    async (api) => {
+      answerAsOrdered(api, backend);
+      for (const family of FAMILIES) family(api, backend);
+      api.setNotFoundHandler((_request, reply) =>
+        answerRefusal(reply, new Refusal(404, 'not_found', 'Нет такого запроса')),
+      );
+    },
+    { prefix: API_PREFIX },
+  );
+  subscriptionLinkPage(app, backend);
+  developerPage(app, backend);
+  app.get('/health', async () => ok({ origin: backend.origin }));
+  if (staticDir) serveFiles(app, staticDir);
+  return app;
+}
+
+export const API_PREFIX = '/api/mobile/v1';
