@@ -1,0 +1,37 @@
+import 'tsx/cjs'; // lets this file read the application's own constants
+import type { ExpoConfig } from 'expo/config';
+import { version } from './package.json';
+import { APPLICATION_ID, URL_SCHEME } from './src/core/constants';
+
+const config: ExpoConfig = {
+  name: 'Corvath VPN',
+  slug: 'corvath-vpn',
+  version,
+  scheme: URL_SCHEME,
+  orientation: 'default',
+  userInterfaceStyle: 'automatic',
+  icon: './src/assets/brand/corvath-icon.png',
+  platforms: ['android', 'web'],
+  android: {
+    package: APPLICATION_ID,
+    versionCode: Number(process.env.ANDROID_VERSION_CODE) || 1,
+    permissions: [
+      'INTERNET',
+      'ACCESS_NETWORK_STATE',
+      'ACCESS_WIFI_STATE',
+      'FOREGROUND_SERVICE',
+      'POST_NOTIFICATIONS',
+      'RECEIVE_BOOT_COMPLETED',
+      'VIBRATE',
+      'REQUEST_IGNORE_BATTERY_OPTIMIZATIONS',
+    ],
+    adaptiveIcon: { foregroundImage: './src/assets/brand/corvath-icon.png', backgroundColor: '#101418' },
+  },
+  web: { bundler: 'metro', output: 'single' },
+  experiments: { reactCompiler: true },
+  plugins: [
+    ['expo-splash-screen', { image: './src/assets/brand/corvath-icon.png', backgroundColor: '#101418' }],
+  ],
+};
+
+export default config;

@@ -1,0 +1,8 @@
+import 'expo';
+import { ROOT_COMPONENT_NAME } from '@/core/constants';
+import { registerRoot } from '@/platform/root';
+
+(globalThis as { __CORVATH_STARTUP_T0?: number }).__CORVATH_STARTUP_T0 = Date.now();
+
+// The interface is loaded when the host asks for it: a process started for a push message needs none.
+registerRoot(ROOT_COMPONENT_NAME, () => require('@/app/App').App);

@@ -1,0 +1,13 @@
+/** Builds a request path; each inserted value becomes one segment and can't change the path around it. */
+export function apiPath(parts: TemplateStringsArray, ...values: (string | number)[]): string {
+  return parts.reduce((path, part, index) => path + segment(values[index - 1]!) + part);
+}
+
+function segment(value: string | number): string {
+  const text = String(value);
+  // "." and ".." survive percent-encoding and would be taken as steps through the path.
+  if (text === '.' || text === '..') return text.replace(/\./g, '%252E');
+  return encodeURIComponent(text.toWellFormed ? text.toWellFormed() : text.replace(LONE_SURROGATE, '\uFFFD'));
+}
+
+const LONE_SURROGATE = /[\uD800-\uDBFF](?![\uDC00-\uDFFF])|(?<![\uD800-\uDBFF])[\uDC00-\uDFFF]/g;

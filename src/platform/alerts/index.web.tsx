@@ -1,0 +1,91 @@
+import { useEffect, useRef } from 'react';
+import { createStore, useStore } from '@/core/store';
+import type { AlertButton, ShowAlert } from './types';
+
+export type { AlertButton, ShowAlert } from './types';
+
+interface PendingAlert {
+  title: string;
+  message?: string;
+  buttons: AlertButton[];
+}
+
+/** Alerts wait for each other, as they do on a phone. */
+const queue = createStore<readonly PendingAlert[]>([]);
+
+export const showAlert: ShowAlert = (title, message, buttons) => {
+  queue.set((waiting) => [
+    ...waiting,
+    { title, message, buttons: buttons?.length ? buttons : [{ text: 'OK' }] },
+  ]);
+};
+
+export function AlertHost() {
+  const [alert] = useStore(queue);
+  return alert ? <AlertDialog key={alert.title + alert.message} alert={alert} /> : null;
+}
+
+function AlertDialog({ alert }: { alert: PendingAlert }) {
+  const dialog = useRef<HTMLDialogElement>(null);
+  useEffect(() => {
+    dialog.current?.showModal();
+  }, []);
+  const answer = (button: AlertButton | undefined) => {
+    queue.set((waiting) => waiting.filter((entry) => entry !== alert));
+    button?.onPress?.();
+  };
+  return (
+    <dialog
+      ref={dialog}
+      role="alertdialog"
+      aria-label={alert.title}
+      style={DIALOG}
+      onCancel={(event) => {
+        event.preventDefault();
+        const cancel = alert.buttons.find((button) => button.style === 'cancel');
+        if (cancel || alert.buttons.length === 1) answer(cancel ?? alert.buttons[0]);
+      }}
+    >
+      <div style={{ fontSize: 18, fontWeight: 600, marginBottom: alert.message ? 8 : 0 }}>{alert.title}</div>
+      {alert.message ? (
+        <div style={{ fontSize: 15, lineHeight: 1.45, opacity: 0.8 }}>{alert.message}</div>
+      ) : null}
+      <div style={{ display: 'flex', flexWrap: 'wrap', justifyContent: 'flex-end', gap: 4, marginTop: 16 }}>
+        {alert.buttons.map((button) => (
+          <button
+            key={button.text}
+            type="button"
+            style={{ ...BUTTON, color: button.style === 'destructive' ? '#d33b3b' : '#1a73e8' }}
+            onClick={() => answer(button)}
+          >
+            {button.text}
+          </button>
+        ))}
+      </div>
+    </dialog>
+  );
+}
+
+const DIALOG = {
+  width: 'min(340px, calc(100vw - 48px))',
+  boxSizing: 'border-box',
+  margin: 'auto',
+  border: 'none',
+  borderRadius: 20,
+  padding: '22px 22px 12px',
+  color: '#1c1d21',
+  background: '#ffffff',
+  boxShadow: '0 20px 60px rgba(0,0,0,0.35)',
+  fontFamily: 'system-ui, sans-serif',
+} as const;
+
+const BUTTON = {
+  minHeight: 44,
+  minWidth: 64,
+  padding: '0 14px',
+  border: 'none',
+  borderRadius: 12,
+  background: 'transparent',
+  font: '600 15px system-ui, sans-serif',
+  cursor: 'pointer',
+} as const;

@@ -1,0 +1,34 @@
+import { useWindowDimensions } from 'react-native';
+import { useStore } from '@/core/store';
+import { world } from '../simulated/world';
+import type { Appearance, ColorScheme, WindowMetrics } from './types';
+
+const dark = window.matchMedia('(prefers-color-scheme: dark)');
+const still = window.matchMedia('(prefers-reduced-motion: reduce)');
+
+const colorScheme = (): ColorScheme =>
+  world.appearance.get().colorScheme ?? (dark.matches ? 'dark' : 'light');
+const reduceMotion = () => world.appearance.get().reduceMotion || still.matches;
+
+export const appearance: Appearance = {
+  colorScheme,
+  subscribeColorScheme: (listener) => follow(dark, () => listener(colorScheme())),
+  reduceMotion: async () => reduceMotion(),
+  subscribeReduceMotion: (listener) => follow(still, () => listener(reduceMotion())),
+};
+
+/** A browser always reports a font scale of 1, so the simulated device sets it. */
+export function useWindowMetrics(): WindowMetrics {
+  const { width, height } = useWindowDimensions();
+  const fontScale = useStore(world.appearance, (settings) => settings.fontScale);
+  return { width, height, fontScale };
+}
+
+function follow(query: MediaQueryList, changed: () => void): () => void {
+  query.addEventListener('change', changed);
+  const stop = world.appearance.subscribe(changed);
+  return () => {
+    query.removeEventListener('change', changed);
+    stop();
+  };
+}

@@ -1,0 +1,2 @@
+export { buildSettings } from './environment';
+export type { BuildSettings } from './types';

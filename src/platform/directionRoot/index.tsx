@@ -1,0 +1,6 @@
+import type { ReactNode } from 'react';
+
+/** The system lays everything out in its own direction. */
+export function DirectionRoot({ children }: { children: ReactNode }) {
+  return children;
+}

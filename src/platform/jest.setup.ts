@@ -1,0 +1,62 @@
+/**
+ * Puts the simulated device in the place of the native libraries, so that tests run the very files that
+ * run on a phone.
+ */
+jest.mock('@react-native-async-storage/async-storage', () => ({
+  __esModule: true,
+  default: require('./testing').simulated.keyValue.api,
+}));
+
+jest.mock('react-native-keychain', () => {
+  const { api } = require('./testing').simulated.keychain;
+  return {
+    ACCESSIBLE: { AFTER_FIRST_UNLOCK_THIS_DEVICE_ONLY: 'AccessibleAfterFirstUnlockThisDeviceOnly' },
+    setGenericPassword: (...args: unknown[]) => api.setGenericPassword(...args),
+    getGenericPassword: (...args: unknown[]) => api.getGenericPassword(...args),
+    resetGenericPassword: (...args: unknown[]) => api.resetGenericPassword(...args),
+  };
+});
+
+jest.mock('@react-native-community/netinfo', () => {
+  const { world } = require('./simulated/world');
+  const state = () => {
+    const { cellularGeneration, ...rest } = world.network.get();
+    return { ...rest, details: cellularGeneration ? { cellularGeneration } : null };
+  };
+  return {
+    __esModule: true,
+    default: {
+      fetch: async () => state(),
+      addEventListener(listener: (value: unknown) => void) {
+        listener(state());
+        return world.network.subscribe(() => listener(state()));
+      },
+    },
+  };
+});
+
+jest.mock('expo-localization', () => ({
+  getLocales: () => [{ languageTag: 'en-US', languageCode: 'en', regionCode: 'US' }],
+}));
+
+jest.mock('expo-crypto', () => {
+  const crypto = require('node:crypto');
+  return {
+    randomUUID: () => crypto.randomUUID(),
+    getRandomBytes: (count: number) => new Uint8Array(crypto.randomBytes(count)),
+  };
+});
+
+jest.mock('expo-clipboard', () => ({
+  setStringAsync: async (text: string) => {
+    require('./simulated/world').world.copied = text;
+  },
+}));
+
+jest.mock('expo-haptics', () => ({
+  selectionAsync: jest.fn(async () => undefined),
+  impactAsync: jest.fn(async () => undefined),
+  notificationAsync: jest.fn(async () => undefined),
+  ImpactFeedbackStyle: { Light: 'light', Medium: 'medium', Heavy: 'heavy' },
+  NotificationFeedbackType: { Success: 'success', Warning: 'warning', Error: 'error' },
+}));

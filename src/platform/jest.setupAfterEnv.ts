@@ -1,0 +1,56 @@
+import {
+  AccessibilityInfo,
+  Appearance,
+  AppState,
+  BackHandler,
+  DeviceEventEmitter,
+  Linking,
+  NativeModules,
+} from 'react-native';
+import { simulated } from './testing';
+
+const { world } = simulated;
+
+NativeModules.VPNModule = simulated.vpn.module;
+NativeModules.BackgroundSyncModule = simulated.background.module;
+NativeModules.WidgetBridgeModule = simulated.background.widgetModule;
+world.nativeEvents.subscribe(({ name, payload }) => DeviceEventEmitter.emit(name, payload));
+
+Object.defineProperty(AppState, 'currentState', { configurable: true, get: () => world.appState.get() });
+AppState.addEventListener = ((_type: string, listener: (state: string) => void) => ({
+  remove: world.appState.subscribe(() => listener(world.appState.get())),
+})) as typeof AppState.addEventListener;
+
+Linking.getInitialURL = async () => world.launchLink;
+Linking.openURL = async (url: string) => {
+  world.openedLinks.push(url);
+};
+Linking.canOpenURL = async (url: string) => /^(https?|mailto):/i.test(url) || world.foreignApps;
+Linking.openSettings = async () => {
+  world.openedLinks.push('settings:');
+};
+Linking.addEventListener = ((_type: string, listener: (event: { url: string }) => void) => ({
+  remove: world.links.subscribe((url) => listener({ url })),
+})) as typeof Linking.addEventListener;
+
+BackHandler.addEventListener = ((_type: string, handler: () => boolean) => {
+  world.backHandlers.push(handler);
+  return {
+    remove() {
+      const index = world.backHandlers.lastIndexOf(handler);
+      if (index >= 0) world.backHandlers.splice(index, 1);
+    },
+  };
+}) as typeof BackHandler.addEventListener;
+
+Appearance.getColorScheme = () => world.appearance.get().colorScheme ?? 'light';
+Appearance.addChangeListener = ((listener: (event: { colorScheme: string }) => void) => ({
+  remove: world.appearance.subscribe(() => listener({ colorScheme: Appearance.getColorScheme() as string })),
+})) as unknown as typeof Appearance.addChangeListener;
+
+AccessibilityInfo.isReduceMotionEnabled = async () => world.appearance.get().reduceMotion;
+AccessibilityInfo.announceForAccessibility = (text: string) => {
+  world.announced.push(text);
+};
+
+beforeEach(() => simulated.reset());

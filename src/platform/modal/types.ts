@@ -1,0 +1,8 @@
+import type { ReactNode } from 'react';
+
+export interface ModalWindowProps {
+  /** The back key was pressed, or Escape on a keyboard. */
+  onRequestClose: () => void;
+  label?: string;
+  children: ReactNode;
+}

@@ -1,0 +1,67 @@
+import { appState } from './appState';
+import { keychain } from './keychain';
+import { keyValueStore } from './keyValueStore';
+import { links } from './links';
+import { networkState } from './network';
+import { simulated } from './testing';
+import { subscribeVpnStatus, VPNNativeModule, type VPNStatusEvent } from './vpnModule';
+
+const URI = 'vless://id@one.example:443?security=reality#One';
+
+test('the device files reach the simulated stores', async () => {
+  await keyValueStore.multiSet([
+    ['a', '1'],
+    ['b', '2'],
+  ]);
+  expect(await keyValueStore.multiGet(['b', 'missing'])).toEqual([
+    ['b', '2'],
+    ['missing', null],
+  ]);
+  await keychain.setGenericPassword('me', 'secret', { service: 'x' });
+  expect(await keychain.getGenericPassword({ service: 'x' })).toEqual({ username: 'me', password: 'secret' });
+  expect(await keyValueStore.getAllKeys()).toEqual(['a', 'b']);
+  simulated.keychain.controls.failNext('getGenericPassword');
+  await expect(keychain.getGenericPassword({ service: 'x' })).rejects.toThrow();
+  await keychain.resetGenericPassword({ service: 'x' });
+  expect(await keychain.getGenericPassword({ service: 'x' })).toBe(false);
+});
+
+test('the simulated tunnel keeps the native contract', async () => {
+  const vpn = VPNNativeModule!;
+  const events: VPNStatusEvent[] = [];
+  const stop = subscribeVpnStatus((event) => events.push(event));
+  await expect(vpn.connect(URI)).rejects.toMatchObject({ code: 'VPN_PERMISSION_REQUIRED' });
+  expect(await vpn.prepareVpnPermission!()).toBe(true);
+  expect(await vpn.connect(URI)).toBe(true);
+  expect(await vpn.getStatus()).toMatchObject({ isConnected: true, activeVlessUri: URI });
+  await vpn.switchServer!('vless://id@two.example:443');
+  simulated.vpn.drop('serverFailure');
+  await vpn.disconnect();
+  expect(events).toMatchObject([
+    { isConnected: true },
+    { serverSwitched: true, newVlessUri: 'vless://id@two.example:443' },
+    { isConnected: false, disconnectCause: 'serverFailure' },
+  ]);
+  stop();
+});
+
+test('network, foreground and links reach their listeners until they are removed', async () => {
+  const seen: unknown[] = [];
+  const stops = [
+    networkState.subscribe((state) => seen.push(state.type)),
+    appState.subscribe((state) => seen.push(state)),
+    links.subscribe((url) => seen.push(url)),
+  ];
+  const act = () => {
+    simulated.setNetwork('cellular');
+    simulated.world.appState.set('background');
+    simulated.world.links.emit('zavoruzazu://home');
+  };
+  act();
+  expect(seen).toEqual(['wifi', 'cellular', 'background', 'zavoruzazu://home']);
+  stops.forEach((stop) => stop());
+  simulated.reset();
+  act();
+  expect(seen).toHaveLength(4);
+  expect((await networkState.fetch()).cellularGeneration).toBe('4g');
+});

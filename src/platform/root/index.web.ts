@@ -1,0 +1,10 @@
+import type { ComponentType } from 'react';
+import { AppRegistry } from 'react-native';
+import { installDeviceHandle } from '../web/deviceHandle';
+
+/** In a browser nobody asks for the component, so the application starts itself. */
+export function registerRoot(name: string, load: () => ComponentType): void {
+  installDeviceHandle();
+  AppRegistry.registerComponent(name, load);
+  AppRegistry.runApplication(name, { rootTag: document.getElementById('root') });
+}

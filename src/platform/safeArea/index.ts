@@ -1,0 +1,11 @@
+import { use } from 'react';
+import { SafeAreaInsetsContext, type EdgeInsets } from 'react-native-safe-area-context';
+
+export { SafeAreaProvider } from 'react-native-safe-area-context';
+
+const NONE: EdgeInsets = { top: 0, right: 0, bottom: 0, left: 0 };
+
+/** The parts of the window that the system covers. */
+export function useSafeAreaInsets(): EdgeInsets {
+  return use(SafeAreaInsetsContext) ?? NONE;
+}

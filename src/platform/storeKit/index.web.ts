@@ -1,0 +1,1 @@
+export const StoreKitNativeModule: object | undefined = undefined;

@@ -1,0 +1,37 @@
+import { createMemoryStore } from './simulated/memoryStore';
+import { createStoredKeychain } from './simulated/keychain';
+import { controlled } from './simulated/controls';
+import { simulatedBackground } from './simulated/background';
+import { simulatedVpn } from './simulated/vpn';
+import { pressBack, resetWorld, setNetwork, world } from './simulated/world';
+
+const plain = createMemoryStore();
+const secrets = createMemoryStore();
+const keyValue = controlled(plain);
+const keychain = controlled(createStoredKeychain(secrets));
+
+/** The simulated device that tests run on. Everything of it is new for each test. */
+export const simulated = {
+  world,
+  vpn: simulatedVpn,
+  background: simulatedBackground,
+  keyValue: { ...keyValue, entries: plain.entries },
+  /** `entries` is keyed by service and holds the JSON of `{username, password}`. */
+  keychain: { ...keychain, entries: secrets.entries },
+  setNetwork,
+  pressBack,
+  /** The secret that the keychain holds under a service, or null. */
+  secret(service: string): string | null {
+    const text = secrets.entries.get(service);
+    return text === undefined ? null : JSON.parse(text).password;
+  },
+  reset(): void {
+    plain.entries.clear();
+    secrets.entries.clear();
+    keyValue.controls.reset();
+    keychain.controls.reset();
+    simulatedVpn.reset();
+    simulatedBackground.reset();
+    resetWorld();
+  },
+};

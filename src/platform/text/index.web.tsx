@@ -1,0 +1,49 @@
+import type { ComponentProps } from 'react';
+import { StyleSheet, Text as SystemText, TextInput as SystemTextInput, type TextStyle } from 'react-native';
+import { useStore } from '@/core/store';
+import { useWindowMetrics } from '../appearance';
+import { fontStack, loadFonts } from '../fonts/index.web';
+import { layoutDirection } from '../layoutDirection';
+import { defaultFontScaleCap } from './scaling';
+
+export type TextProps = ComponentProps<typeof SystemText>;
+export type TextInputProps = ComponentProps<typeof SystemTextInput>;
+export type TextInputRef = SystemTextInput;
+
+loadFonts();
+
+/** Browsers know neither the device's font families nor its font size, so both are worked out here. */
+export function Text({ style, maxFontSizeMultiplier, allowFontScaling, textBreakStrategy, ...props }: TextProps) {
+  const scale = useTextScale(allowFontScaling === false ? 1 : maxFontSizeMultiplier);
+  const balanced = textBreakStrategy === 'balanced' && BALANCED;
+  return <SystemText {...props} style={[browserStyle(style, scale), balanced]} />;
+}
+
+export function TextInput({ style, maxFontSizeMultiplier, allowFontScaling, ...props }: TextInputProps) {
+  const scale = useTextScale(allowFontScaling === false ? 1 : maxFontSizeMultiplier);
+  return <SystemTextInput {...props} style={[browserStyle(style, scale), NO_OUTLINE]} />;
+}
+
+function useTextScale(cap: number | null | undefined): number {
+  const general = useStore(defaultFontScaleCap);
+  const { fontScale } = useWindowMetrics();
+  return Math.min(fontScale, cap || general || Infinity);
+}
+
+function browserStyle(style: TextProps['style'], scale: number): TextStyle {
+  const { fontFamily, fontSize, lineHeight, letterSpacing, includeFontPadding: _, ...rest } =
+    StyleSheet.flatten(style) ?? {};
+  const result: TextStyle = rest;
+  // Without a size of its own a text takes the outer text's size and face.
+  if (fontSize !== undefined || fontFamily !== undefined) result.fontFamily = fontStack(fontFamily);
+  if (fontSize !== undefined) result.fontSize = fontSize * scale;
+  if (lineHeight !== undefined) result.lineHeight = lineHeight * scale;
+  if (letterSpacing !== undefined) result.letterSpacing = letterSpacing * scale;
+  // A phone aligns every text by the layout, a browser by the text's own script.
+  if (layoutDirection.isRTL()) result.textAlign ??= 'right';
+  return result;
+}
+
+const BALANCED = { textWrap: 'balance' } as TextStyle;
+/** Fields show the focus by their border. */
+const NO_OUTLINE = { outlineStyle: 'none' } as unknown as TextStyle;

@@ -1,0 +1,60 @@
+import { simulatedBackground } from '../simulated/background';
+import { simulatedVpn } from '../simulated/vpn';
+import { pressBack, setNetwork, world } from '../simulated/world';
+import { clientName } from './client';
+import { createIndexedStore } from './indexedStore';
+
+/**
+ * The hand and the world around the simulated phone: `window.device` in the console. The browser journeys
+ * use the same calls.
+ */
+const device = {
+  name: clientName(),
+
+  /** "wifi", "cellular", "ethernet", "none" (airplane mode) or "unknown". */
+  network: setNetwork,
+  background: () => world.appState.set('background'),
+  foreground: () => world.appState.set('active'),
+  back: pressBack,
+  openLink: (url: string) => world.links.emit(url),
+  openedLinks: () => [...world.openedLinks],
+  copied: () => world.copied,
+  announced: () => [...world.announced],
+  fontScale: (fontScale: number) => world.appearance.set((settings) => ({ ...settings, fontScale })),
+  colorScheme: (colorScheme: 'light' | 'dark' | null) =>
+    world.appearance.set((settings) => ({ ...settings, colorScheme })),
+  reduceMotion: (reduceMotion: boolean) =>
+    world.appearance.set((settings) => ({ ...settings, reduceMotion })),
+
+  /** The tunnel: `drop("serverFailure")`, `dropAndRestore()`, `refuseNext("ACCESS_NOT_ACTIVE")` … */
+  vpn: simulatedVpn,
+  widget: simulatedBackground,
+
+  /** Faults of the stores: `device.faults.keychain.failNext("setGenericPassword")`. */
+  faults: world.controls,
+  /** Everything that the device keeps, plain entries and secrets apart. */
+  async stored() {
+    const read = async (name: 'plain' | 'secrets') => {
+      const store = createIndexedStore(name);
+      return Object.fromEntries(await store.multiGet(await store.getAllKeys()));
+    };
+    return { plain: await read('plain'), secrets: await read('secrets') };
+  },
+};
+
+export type DeviceHandle = typeof device;
+
+export function installDeviceHandle(): void {
+  const query = new URLSearchParams(window.location.search);
+  world.launchLink = query.get('link');
+  const scale = Number(query.get('scale'));
+  if (scale > 0) device.fontScale(scale);
+  const theme = query.get('theme');
+  if (theme === 'light' || theme === 'dark') device.colorScheme(theme);
+  (window as unknown as { device: DeviceHandle }).device = device;
+  document.addEventListener('visibilitychange', () => {
+    world.appState.set(document.hidden ? 'background' : 'active');
+  });
+  window.addEventListener('online', () => setNetwork('wifi'));
+  window.addEventListener('offline', () => setNetwork('none'));
+}
