@@ -32,12 +32,21 @@ export async function startBackend(options: BackendOptions = {}): Promise<Runnin
   const state = createState();
   const primary = createOrigin({ state, origin: 'primary', log }, staticDir);
   const fallback = createOrigin({ state, origin: 'fallback', log });
+  const addresses = { API_BASE_URL: '', API_FALLBACK_URL: '' };
+  // The page reads this before the application's own script runs.
+  primary.get('/settings.js', async (_request, reply) =>
+    reply
+      .type('text/javascript')
+      .header('cache-control', 'no-cache')
+      .send(`globalThis.corvathSettings = ${JSON.stringify(addresses)};`),
+  );
   const close = async () => {
     await Promise.all([primary.close(), fallback.close()]);
   };
   try {
     const url = await primary.listen({ port, host });
     const fallbackUrl = await fallback.listen({ port: fallbackPort, host });
+    Object.assign(addresses, { API_BASE_URL: url, API_FALLBACK_URL: fallbackUrl });
     log(
       `backend ${url}, fallback ${fallbackUrl}, switches ${url}/dev/, e-mail code ${state.control.emailCode}`,
     );

@@ -1,0 +1,57 @@
+import { chromium, type Browser, type BrowserContext, type Page } from 'playwright-core';
+import { startBackend } from '../backend/server';
+import { findBrowser } from '../scripts/environment';
+import { WEB_DIR } from '../scripts/webBuild';
+import type { DeviceHandle } from '../src/platform/web/deviceHandle';
+
+type Backend = Awaited<ReturnType<typeof startBackend>>;
+
+export interface OpenOptions {
+  /** A second device has another name. */
+  device?: string;
+  /** The link that starts the application. */
+  link?: string;
+  query?: Record<string, string>;
+}
+
+/** One service and one browser for the journeys of a file; each test gets a browser without memory. */
+export class Stage {
+  private constructor(
+    readonly backend: Backend,
+    private readonly browser: Browser,
+  ) {}
+
+  private context: BrowserContext | null = null;
+
+  static async set(): Promise<Stage> {
+    const backend = await startBackend({ port: 0, fallbackPort: 0, staticDir: WEB_DIR });
+    const browser = await chromium.launch({ executablePath: await findBrowser() });
+    return new Stage(backend, browser);
+  }
+
+  async newPhone(size = { width: 390, height: 844 }): Promise<void> {
+    await this.context?.close();
+    this.context = await this.browser.newContext({ viewport: size, locale: 'en-US' });
+  }
+
+  async open({ device = 'phone', link, query = {} }: OpenOptions = {}): Promise<Page> {
+    if (!this.context) await this.newPhone();
+    const page = await this.context!.newPage();
+    const address = new URL(this.backend.url);
+    for (const [key, value] of Object.entries({ device, ...(link ? { link } : {}), ...query })) {
+      address.searchParams.set(key, value);
+    }
+    await page.goto(address.href);
+    return page;
+  }
+
+  async strike(): Promise<void> {
+    await this.browser.close();
+    await this.backend.close();
+  }
+}
+
+/** Runs a call on the page's `window.device`. */
+export function onDevice<T>(page: Page, act: (device: DeviceHandle) => T | Promise<T>): Promise<T> {
+  return page.evaluate(`(${act.toString()})(window.device)`) as Promise<T>;
+}

@@ -1,0 +1,12 @@
+const path = require('node:path');
+
+/** Journeys run in Node and drive a real browser; one after another, since each has the machine to itself. */
+module.exports = {
+  rootDir: path.resolve(__dirname, '..'),
+  roots: ['<rootDir>/e2e'],
+  testEnvironment: 'node',
+  testMatch: ['**/*.test.ts'],
+  moduleNameMapper: { '^@/(.*)$': '<rootDir>/src/$1' },
+  testTimeout: 60_000,
+  maxWorkers: 3,
+};

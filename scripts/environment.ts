@@ -1,0 +1,44 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { createServer } from 'node:net';
+
+const NODE_MAJOR = 20;
+
+/** Ends the command with one line that says what is missing, instead of a stack trace. */
+export function fail(message: string): never {
+  console.error(message);
+  process.exit(1);
+}
+
+export function requireNode(): void {
+  const major = Number(process.versions.node.split('.')[0]);
+  if (major < NODE_MAJOR) fail(`Node ${NODE_MAJOR} or later is needed; this is ${process.version}.`);
+}
+
+export async function requireFreePort(port: number): Promise<void> {
+  const free = await new Promise<boolean>((resolve) => {
+    const probe = createServer();
+    probe.once('error', () => resolve(false));
+    probe.listen(port, '127.0.0.1', () => probe.close(() => resolve(true)));
+  });
+  if (!free) fail(`Port ${port} is taken. Choose another one: PORT=${port + 100} npm start`);
+}
+
+/** The browser for journeys: a setting, else one on the path, else the one that comes as a package. */
+export async function findBrowser(): Promise<string> {
+  const named = process.env.CHROME_PATH;
+  if (named) return existsSync(named) ? named : fail(`CHROME_PATH names no file: ${named}`);
+  for (const name of ['chromium', 'google-chrome']) {
+    try {
+      return execFileSync('which', [name], { encoding: 'utf8', stdio: ['ignore', 'pipe', 'ignore'] }).trim();
+    } catch {
+      // not on the path
+    }
+  }
+  try {
+    const { default: packaged } = await import('@sparticuz/chromium');
+    return await packaged.executablePath();
+  } catch {
+    return fail('No browser for the journeys: install Chromium, or name one in CHROME_PATH.');
+  }
+}

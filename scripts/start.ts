@@ -1,0 +1,15 @@
+import { startBackend } from '../backend/server';
+import { requireFreePort, requireNode } from './environment';
+import { buildWeb, WEB_DIR } from './webBuild';
+
+async function start(): Promise<void> {
+  requireNode();
+  const port = Number(process.env.PORT) || 8080;
+  await requireFreePort(port);
+  await requireFreePort(port + 1);
+  buildWeb();
+  const backend = await startBackend({ port, fallbackPort: port + 1, staticDir: WEB_DIR });
+  console.log(`\nCorvath VPN is ready: ${backend.url}\nThe service behind it:  ${backend.url}/dev/\n`);
+}
+
+void start();
