@@ -1,0 +1,157 @@
+import type { Location, VlessUriMap } from '@/core/records';
+import { parseLocationFragmentMeta } from './labels';
+import { isProtocolSupportedByMobileEngine } from './protocols';
+
+export interface ServerAddress {
+  host: string;
+  port: number;
+}
+
+/** The text of a subscription, whether it came plain or as base64. */
+export function decodeSubscriptionPayload(body: string): string {
+  const text = body.trim();
+  if (/vless:\/\/|hysteria2:\/\/|hy2:\/\/|tuic:\/\//.test(text)) return text;
+  try {
+    return decodeBase64Utf8(text);
+  } catch {
+    return text;
+  }
+}
+
+/** Takes the URL-safe alphabet, line breaks and missing padding; fails on what isn't base64. */
+export function decodeBase64Utf8(text: string): string {
+  const digits = text.replace(/\s+/g, '').replaceAll('-', '+').replaceAll('_', '/');
+  const binary = atob(digits + '='.repeat((4 - (digits.length % 4)) % 4));
+  // Subscriptions are mostly plain ASCII, and need no second pass then.
+  if (!/[\x80-\xff]/.test(binary)) return binary;
+  return new TextDecoder().decode(Uint8Array.from(binary, (char) => char.charCodeAt(0)));
+}
+
+/** Favourites, selections and stored catalogues refer to these ids: the same line must always give the same. */
+export function stableLocationIdFromSubscriptionUri(line: string): string {
+  let hash = 5381;
+  for (let index = 0; index < line.length; index++) {
+    hash = Math.imul(hash, 33) ^ line.charCodeAt(index);
+  }
+  return `loc_${(hash >>> 0).toString(16)}`;
+}
+
+/** The servers of a subscription in their order, also those that the engine can't run. */
+export function parseLocationsFromSubscription(text: string): {
+  locations: Location[];
+  uriById: VlessUriMap;
+} {
+  const locations: Location[] = [];
+  const uriById: VlessUriMap = {};
+  for (const rawLine of text.split('\n')) {
+    const line = rawLine.trim();
+    if (!SERVER_URI.test(line)) continue;
+    const id = stableLocationIdFromSubscriptionUri(line);
+    if (Object.hasOwn(uriById, id)) continue;
+    uriById[id] = line;
+    locations.push(locationFromLine(id, line));
+  }
+  return { locations, uriById };
+}
+
+const SERVER_URI = /^(?:vless|hysteria2|hy2|tuic):\/\//i;
+
+function locationFromLine(id: string, line: string): Location {
+  const { rawLabel, country, countryCode, city, emoji, isLte } = parseLocationFragmentMeta(labelOf(line));
+  const { supported, kind, reason } = isProtocolSupportedByMobileEngine(line);
+  const name = rawLabel || addressText(line);
+  return {
+    id,
+    name,
+    country: country || name,
+    countryCode,
+    city,
+    ...(emoji ? { emoji } : {}),
+    isAvailable: supported,
+    isLte,
+    protocolKind: kind,
+    ...(reason ? { unsupportedReason: reason } : {}),
+  };
+}
+
+function labelOf(line: string): string {
+  const hash = line.lastIndexOf('#');
+  const label = hash < 0 ? '' : line.slice(hash + 1);
+  try {
+    return decodeURIComponent(label.replaceAll('+', ' '));
+  } catch {
+    return label;
+  }
+}
+
+/** The name of a server without a label. */
+function addressText(line: string): string {
+  const rest = line.replace(/^vless:\/\//i, '');
+  return rest.slice(rest.indexOf('@') + 1).split('?', 1)[0]!;
+}
+
+/** How often the subscription asks to be read again; the last valid header counts. */
+export function parseSubscriptionMeta(text: string): { profileUpdateIntervalH: number | null } {
+  let profileUpdateIntervalH: number | null = null;
+  for (const line of text.split('\n')) {
+    const value = line.match(/^\s*#profile-update-interval:(.*)/is)?.[1];
+    const hours = parseInt(value ?? '', 10);
+    if (hours > 0) profileUpdateIntervalH = hours;
+  }
+  return { profileUpdateIntervalH };
+}
+
+/** The last routing profile that the subscription carries, as a link. */
+export function extractHappRoutingLink(text: string): string | null {
+  let link: string | null = null;
+  for (const line of text.split('\n')) {
+    const start = line.search(/happ:\/\/routing\/onadd\//i);
+    if (start >= 0) link = line.slice(start).trim();
+  }
+  return link;
+}
+
+export function parseHostPortFromVlessUri(uri: string): ServerAddress | null {
+  if (!uri || !/^vless:\/\//i.test(uri)) return null;
+  const at = uri.indexOf('@');
+  if (at < 0) return null;
+  const { host, port } =
+    splitHostPort(
+      uri
+        .slice(at + 1)
+        .split(/[?#/]/, 1)[0]!
+        .trim(),
+    ) ?? {};
+  const number = parseInt(port ?? '', 10);
+  return host && number >= 1 && number <= 65535 ? { host, port: number } : null;
+}
+
+/** Tells servers apart: two URIs with the same key lead to the same server with the same user. */
+export function vlessLinkBase(uri: string): string | null {
+  const text = uri.trim();
+  if (!text.startsWith('vless://')) return null;
+  const address = text.slice('vless://'.length).split(/[?#]/, 1)[0]!;
+  const at = address.indexOf('@');
+  if (at < 0 || at === address.length - 1) return null;
+  const server = splitHostPort(address.slice(at + 1));
+  return server && `${server.host.toLowerCase()}:${server.port}:${address.slice(0, at).toLowerCase()}`;
+}
+
+export function vlessEndpointsEqual(a?: string | null, b?: string | null): boolean {
+  const key = a && b ? vlessLinkBase(a) : null;
+  return key !== null && key === vlessLinkBase(b!);
+}
+
+/** The port stays text; 443 when none is written. Null for an IPv6 address without its closing bracket. */
+function splitHostPort(text: string): { host: string; port: string } | null {
+  const bracket = text.indexOf(']');
+  if (text.startsWith('[')) {
+    if (bracket < 0) return null;
+    const hasPort = text[bracket + 1] === ':';
+    return { host: text.slice(1, bracket), port: hasPort ? text.slice(bracket + 2) : '443' };
+  }
+  const colon = text.lastIndexOf(':');
+  return colon < 0
+    ? { host: text, port: '443' }
+    : { host: text.slice(0, colon), port: text.slice(colon + 1) };
+}
