@@ -110,7 +110,7 @@ export class Transport {
   refreshTokenOnce(refreshToken: string): Promise<RefreshedTokens> {
     const epoch = storage.getSessionEpoch();
     const running = this.refresh;
-    if (running?.epoch === epoch) return running.promise;
+    if (running && running.epoch === epoch) return running.promise;
     const promise = this.renewTokens(refreshToken, epoch).finally(() => {
       if (this.refresh?.promise === promise) this.refresh = null;
     });

@@ -1,0 +1,32 @@
+const ISO_DATE =
+  /^(\d{4})-(\d\d)-(\d\d)(?:[T ](\d\d):(\d\d)(?::(\d\d)(?:[.,](\d+))?)?\s?(Z|[+-]\d\d(?::?\d\d)?)?)?$/i;
+
+/**
+ * The one reader of dates from outside: ISO 8601 texts, milliseconds and dates. Texts aren't left to the
+ * engine's parser, which takes "order 12" for a day in 2001 and differs between engines.
+ */
+export function parseValidDate(value: unknown): Date | null {
+  if (typeof value === 'string') return parseIsoDate(value.trim());
+  if (typeof value !== 'number' && !(value instanceof Date)) return null;
+  const date = new Date(value);
+  return Number.isNaN(date.getTime()) ? null : date;
+}
+
+function parseIsoDate(text: string): Date | null {
+  const parts = ISO_DATE.exec(text);
+  if (!parts) return null;
+  const [, year, month, day, hour, minute, second = '00', fraction = '', zone = ''] = parts;
+  // Engines roll the 31st of a short month over into the next one.
+  if (Number(day) > new Date(Date.UTC(Number(year), Number(month), 0)).getUTCDate()) return null;
+  const time = hour
+    ? `T${hour}:${minute}:${second}.${fraction.slice(0, 3).padEnd(3, '0')}${isoZone(zone)}`
+    : '';
+  const date = new Date(`${year}-${month}-${day}${time}`);
+  return Number.isNaN(date.getTime()) ? null : date;
+}
+
+/** "+03" and "+0300" are written "+03:00". */
+function isoZone(zone: string): string {
+  if (zone.length < 2) return zone.toUpperCase();
+  return `${zone.slice(0, 3)}:${zone.slice(3).replace(':', '') || '00'}`;
+}

@@ -1,0 +1,39 @@
+/** Lenient reading of records that come from outside. */
+export type JsonRecord = Record<string, unknown>;
+
+export function asRecord(value: unknown): JsonRecord | null {
+  return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as JsonRecord) : null;
+}
+
+export function stringFrom(value: unknown): string | undefined {
+  if (typeof value === 'string') return value.trim() || undefined;
+  if (typeof value === 'number' || typeof value === 'boolean') return String(value);
+  return undefined;
+}
+
+export function firstString(
+  record: JsonRecord | null | undefined,
+  keys: readonly string[],
+): string | undefined {
+  for (const key of keys) {
+    const text = stringFrom(record?.[key]);
+    if (text !== undefined) return text;
+  }
+  return undefined;
+}
+
+/** The first value that is neither null nor missing; 0, false and "" count. */
+export function firstPresent(record: JsonRecord | null | undefined, keys: readonly string[]): unknown {
+  for (const key of keys) {
+    const value = record?.[key];
+    if (value !== null && value !== undefined) return value;
+  }
+  return undefined;
+}
+
+/** Leaves out what is undefined, so that the record can be laid over another without wiping its fields. */
+export function withoutAbsent<T extends object>(record: T): T {
+  const fields = record as JsonRecord;
+  for (const key in fields) if (fields[key] === undefined) delete fields[key];
+  return record;
+}

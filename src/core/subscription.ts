@@ -1,0 +1,121 @@
+import { BackgroundSyncNativeModule } from '@/platform/backgroundSync';
+import { parseValidDate } from './dates';
+import type { Subscription, SubscriptionAccess, User } from './records';
+import { createSerialChain } from './serialChain';
+import { storage } from './storage';
+import { normalizeSubscription } from './subscriptionRecord';
+
+export { parseValidDate } from './dates';
+export { computeDaysLeftFromExpiresAt, normalizeSubscription } from './subscriptionRecord';
+
+export const VPN_SUBSCRIPTION_ACCESS_KEY = '@corvath:vpn_subscription_access';
+export const VPN_ACCESS_VALID_UNTIL_KEY = '@corvath:vpn_access_valid_until';
+
+const GIB = 1_073_741_824;
+const inOrder = createSerialChain();
+
+/** What the subscription, raw or normalised, allows. */
+export function resolveSubscriptionAccess(input: unknown): SubscriptionAccess {
+  const subscription = normalizeSubscription(input);
+  if (!subscription) return { ...NO_ACCESS };
+  const { isActive, isTrial, expiresAt } = subscription;
+  const status = subscription.status || (isTrial ? 'trial' : isActive ? 'paid' : 'expired');
+  const trialEnd = parseValidDate(subscription.trialEndsAt ?? (isTrial ? expiresAt : null));
+  const traffic = trafficFigures(subscription);
+  return {
+    hasAccess: isActive,
+    canConnect: (subscription.canConnect ?? isActive) && !traffic.trafficExhausted,
+    daysLeft: subscription.daysLeft,
+    isTrial,
+    trialEnded: !isActive && trialEnd !== null && trialEnd.getTime() <= Date.now(),
+    status,
+    expiresAt,
+    isFreeTier: status === 'free',
+    ...traffic,
+  };
+}
+
+export function hasVpnSubscriptionAccess(subscription: unknown): boolean {
+  return resolveSubscriptionAccess(subscription).hasAccess;
+}
+
+/** True for a user who could not sign in again: no e-mail address and no Telegram account. */
+export function isUnboundGuest(user: Pick<User, 'email' | 'telegramId'> | null | undefined): boolean {
+  return isBlank(user?.email) && isBlank(user?.telegramId);
+}
+
+export function shouldShowGuestTrialUi(user: User | null | undefined, subscription: unknown): boolean {
+  const { isTrial, hasAccess } = resolveSubscriptionAccess(subscription);
+  return isUnboundGuest(user) && isTrial && hasAccess;
+}
+
+/**
+ * Records whether the tunnel may run and until when, for the connection's gate and the native side.
+ * Nothing given means that it may not. A record of an earlier session is never written.
+ */
+export function persistVpnSubscriptionAccess(input: unknown): Promise<void> {
+  const epoch = storage.getSessionEpoch();
+  const isStale = () => storage.getSessionEpoch() !== epoch;
+  return inOrder(async () => {
+    if (isStale()) return;
+    const subscription = normalizeSubscription(input);
+    const access = resolveSubscriptionAccess(subscription);
+    const end = access.isFreeTier ? subscription?.trafficResetAt : subscription?.expiresAt;
+    const until = parseValidDate(end)?.getTime() ?? 0;
+    const allowed = access.canConnect && until > Date.now();
+
+    await storage.setString(VPN_ACCESS_VALID_UNTIL_KEY, String(until));
+    if (isStale()) return;
+    await storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, String(allowed));
+    if (isStale()) return;
+    const reason = access.trafficExhausted ? 'traffic_limit' : allowed ? 'allowed' : 'subscription_expired';
+    tellNativeSide(allowed, reason, until);
+  });
+}
+
+/** The stored record decides; the native copy only helps while the application is closed. */
+function tellNativeSide(
+  allowed: boolean,
+  reason: 'allowed' | 'subscription_expired' | 'traffic_limit',
+  until: number,
+): void {
+  try {
+    Promise.resolve(BackgroundSyncNativeModule?.setVpnAccessState?.(allowed, reason, until)).catch(
+      () => undefined,
+    );
+  } catch {
+    // As above.
+  }
+}
+
+const NO_ACCESS: SubscriptionAccess = {
+  hasAccess: false,
+  canConnect: false,
+  daysLeft: 0,
+  isTrial: false,
+  trialEnded: false,
+  status: 'none',
+  expiresAt: null,
+  isFreeTier: false,
+  trafficLimitBytes: 0,
+  trafficRemainingBytes: 0,
+  trafficUsedRatio: 0,
+  trafficExhausted: false,
+};
+
+function trafficFigures(subscription: Subscription) {
+  const { trafficLimitBytes, trafficLimitGb, trafficRemainingBytes, trafficUsedRatio } = subscription;
+  const limit = Math.max(0, trafficLimitBytes ?? (trafficLimitGb ?? 0) * GIB);
+  const remaining = Math.max(0, trafficRemainingBytes ?? limit);
+  const usedRatio = trafficUsedRatio ?? (limit > 0 ? (limit - remaining) / limit : 0);
+  return {
+    trafficLimitBytes: limit,
+    trafficRemainingBytes: remaining,
+    trafficUsedRatio: Math.min(1, Math.max(0, usedRatio)),
+    trafficExhausted: subscription.trafficExhausted ?? false,
+  };
+}
+
+function isBlank(value: unknown): boolean {
+  return value === null || value === undefined || String(value).trim() === '';
+}
