@@ -1,0 +1,19 @@
+/** The failure of every protected account operation; the message is the code. */
+export class AccessOperationError extends Error {
+  constructor(readonly code: string) {
+    super(code);
+    this.name = 'AccessOperationError';
+  }
+}
+
+const matches =
+  (pattern: RegExp) =>
+  (value: unknown): value is string =>
+    typeof value === 'string' && pattern.test(value);
+
+export const isUuid = matches(/^[0-9a-f]{8}-(?:[0-9a-f]{4}-){3}[0-9a-f]{12}$/i);
+/** Ids of owners and accesses. */
+export const isNumericId = matches(/^[1-9][0-9]{0,18}$/);
+export const isOperationKey = matches(/^[!-~]{16,255}$/);
+export const isRevision = matches(/^[0-9a-f]{64}$/);
+export const isActionProof = matches(/^[A-Za-z0-9_-]{32,128}$/);
