@@ -25,7 +25,7 @@ export class Stage {
 
   static async set(): Promise<Stage> {
     const backend = await startBackend({ port: 0, fallbackPort: 0, staticDir: WEB_DIR });
-    const browser = await chromium.launch({ executablePath: await findBrowser() });
+    const browser = await chromium.launch({ executablePath: findBrowser() });
     return new Stage(backend, browser);
   }
 

@@ -1,30 +1,37 @@
-import { readdirSync } from 'node:fs';
-import { resolve } from 'node:path';
-import { requireNode } from './environment';
+import { spawnSync } from 'node:child_process';
+import { mkdtempSync, readFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import type { Measurement } from '../bench/measure';
+import { findBrowser, requireNode } from './environment';
+import { buildWeb } from './webBuild';
 
-export interface Measurement {
-  name: string;
-  /** What was measured against the plain floor of the same run, or in the unit of its name. */
-  ratio?: number;
-  value?: number;
-  limit: number;
-}
+const ROOT = resolve(__dirname, '..');
 
-const FOLDER = resolve(__dirname, '../bench');
-
-async function bench(): Promise<void> {
+/** Prints one line a hot path and fails when one is over its limit. */
+function bench(): void {
   requireNode();
+  const browser = findBrowser();
+  buildWeb();
+  const output = join(mkdtempSync(join(tmpdir(), 'corvath-bench-')), 'results.json');
+  const run = spawnSync(
+    process.execPath,
+    [join(ROOT, 'node_modules/jest/bin/jest.js'), '--config', join(ROOT, 'bench/jest.config.js'), '--silent'],
+    {
+      cwd: ROOT,
+      env: { ...process.env, BENCH_OUTPUT: output, CHROME_PATH: browser },
+      encoding: 'utf8',
+    },
+  );
   let slow = 0;
-  for (const file of readdirSync(FOLDER).filter((name) => name.endsWith('.ts')).sort()) {
-    const { run } = (await import(resolve(FOLDER, file))) as { run?: () => Promise<Measurement[]> };
-    for (const { name, ratio, value, limit } of (await run?.()) ?? []) {
-      const measured = ratio ?? value ?? Number.NaN;
-      const fine = measured <= limit;
-      if (!fine) slow += 1;
-      console.log(`${fine ? 'ok  ' : 'SLOW'} ${name}: ${measured.toFixed(2)} (limit ${limit})`);
-    }
+  for (const { name, ratio, value, limit } of JSON.parse(readFileSync(output, 'utf8')) as Measurement[]) {
+    const measured = ratio ?? value ?? Number.NaN;
+    const fine = measured <= limit;
+    if (!fine) slow += 1;
+    console.log(`${fine ? 'ok  ' : 'SLOW'} ${name}: ${measured.toFixed(2)} (limit ${limit})`);
   }
-  process.exit(slow > 0 ? 1 : 0);
+  if (run.status !== 0) console.error(run.stderr);
+  process.exit(slow > 0 || run.status !== 0 ? 1 : 0);
 }
 
-void bench();
+bench();

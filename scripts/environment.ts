@@ -25,7 +25,7 @@ export async function requireFreePort(port: number): Promise<void> {
 }
 
 /** The browser for journeys: a setting, else one on the path, else the one that comes as a package. */
-export async function findBrowser(): Promise<string> {
+export function findBrowser(): string {
   const named = process.env.CHROME_PATH;
   if (named) return existsSync(named) ? named : fail(`CHROME_PATH names no file: ${named}`);
   for (const name of ['chromium', 'google-chrome']) {
@@ -36,9 +36,16 @@ export async function findBrowser(): Promise<string> {
     }
   }
   try {
-    const { default: packaged } = await import('@sparticuz/chromium');
-    return await packaged.executablePath();
+    // In a process of its own: the package is an ES module, which the test runner can't load.
+    return execFileSync(process.execPath, ['--input-type=module', '-e', PRINT_PACKAGED_BROWSER], {
+      encoding: 'utf8',
+      cwd: __dirname,
+      stdio: ['ignore', 'pipe', 'ignore'],
+    }).trim();
   } catch {
     return fail('No browser for the journeys: install Chromium, or name one in CHROME_PATH.');
   }
 }
+
+const PRINT_PACKAGED_BROWSER =
+  "import('@sparticuz/chromium').then(async (m) => console.log(await m.default.executablePath()))";

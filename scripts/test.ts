@@ -16,7 +16,7 @@ interface Summary {
 /** Unit and component tests, then the journeys through the built browser version. */
 async function test(): Promise<void> {
   requireNode();
-  const browser = await findBrowser();
+  const browser = findBrowser();
   const units = jest('jest.config.js', {});
   buildWeb();
   const journeys = jest('e2e/jest.config.js', { CHROME_PATH: browser });
