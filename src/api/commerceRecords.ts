@@ -1,0 +1,334 @@
+import { asRecord, firstPresent, stringFrom } from './result';
+import type { JsonRecord } from './result';
+
+export interface ExtraDeviceOffer {
+  available: boolean;
+  checkoutMode?: 'hosted' | 'saved';
+  savedMethodRevision?: string;
+  reason: string | null;
+  priceNow: number | null;
+  priceMonth: number | null;
+  daysLeft: number | null;
+  devicesTotal: number | null;
+  used: number | null;
+  subEnd: string | null;
+}
+
+export interface GiftOrder {
+  id: string;
+  status: string;
+  days: number;
+  amountRub: number;
+  createdAt: string;
+  purchasedAt: string | null;
+  redeemedAt: string | null;
+  code?: string;
+  deepLink?: string;
+  shareUrl?: string;
+}
+
+export interface GiftProduct {
+  id: string;
+  title: string;
+  days: number;
+  amountRub: number;
+}
+
+export interface GrowthOfferItem {
+  id: string;
+  kind: 'subscription' | 'traffic_addon';
+  periodId: string;
+  amountRub: number;
+  rateId?: number;
+  devices: number;
+  oldAmountRub?: number;
+  perMonthRub?: number;
+  discountPercent: number;
+  expiresAt?: string;
+  metadata: JsonRecord;
+}
+
+export interface ExperimentAssignment {
+  enabled: boolean;
+  variant: 'control' | 'treatment';
+  bucket: number;
+}
+
+export interface GrowthExperiment extends ExperimentAssignment {
+  rolloutPercent: number;
+  everyNOpens?: number;
+  cooldownHours?: number;
+  closeDelaySeconds?: number;
+  limitMinutes?: number;
+}
+
+export interface GrowthOfferList {
+  offers: GrowthOfferItem[];
+  hasFirstConnected: boolean;
+  experiments: { recurringPaywall: GrowthExperiment; sessionCap: GrowthExperiment };
+}
+
+export interface PlanPeriod {
+  id: string;
+  title: string;
+  label: string;
+  amountRub: number;
+  perMonthRub: number;
+  durationDays: number;
+  months: number;
+}
+
+export interface Plan {
+  rateId: number;
+  title: string;
+  devices: number;
+  currency: 'RUB';
+  periods: PlanPeriod[];
+  featured: boolean;
+  sortOrder: number;
+}
+
+export interface FirstMonthOffer {
+  offerId: string;
+  expiresAt: string;
+  discountPercent: number;
+  prices: { rateId: number; devices: number; amountRub: number; oldAmountRub: number }[];
+}
+
+export interface PaymentHistoryItem {
+  id: string;
+  createdAt: string;
+  /** Null when the backend names none. */
+  amount: number | null;
+  currency: string | null;
+  status: 'succeeded' | 'pending' | 'canceled' | 'revoked' | 'failed';
+  period: string | null;
+  tariffLabel: string | null;
+  method: string | null;
+}
+
+export function normalizeExtraDeviceOffer(value: unknown): ExtraDeviceOffer {
+  const record = asRecord(value) ?? {};
+  const price = (...keys: string[]) => {
+    const raw = firstPresent(record, keys);
+    const usable = typeof raw === 'number' || (typeof raw === 'string' && raw.trim() !== '');
+    return usable ? (finite(raw) ?? null) : null;
+  };
+  const mode = firstPresent(record, ['checkoutMode', 'checkout_mode']);
+  const revision = firstPresent(record, ['savedMethodRevision', 'saved_method_revision']);
+  const subEnd = firstPresent(record, ['subEnd', 'sub_end']);
+  return {
+    available: record.available === true,
+    ...(mode === 'hosted' && { checkoutMode: mode }),
+    ...(mode === 'saved' &&
+      typeof revision === 'string' && { checkoutMode: mode, savedMethodRevision: revision }),
+    reason: typeof record.reason === 'string' ? record.reason : null,
+    priceNow: price('priceNow', 'price_now'),
+    priceMonth: price('priceMonth', 'price_month'),
+    daysLeft: price('daysLeft', 'days_left'),
+    devicesTotal: price('devicesTotal', 'devices_total'),
+    used: price('used'),
+    subEnd: typeof subEnd === 'string' ? subEnd : null,
+  };
+}
+
+export function normalizeGiftOrder(value: unknown): GiftOrder {
+  const record = asRecord(value) ?? {};
+  const text = (key: string) => (record[key] ? String(record[key]) : undefined);
+  const [code, deepLink, shareUrl] = [text('code'), text('deep_link'), text('share_url')];
+  return {
+    id: textOf(record.id),
+    status: record.status as string,
+    days: numberOf(record.days),
+    amountRub: numberOf(firstPresent(record, ['amount_rub', 'amountRub'])),
+    createdAt: textOf(firstPresent(record, ['created_at', 'createdAt'])),
+    purchasedAt: (firstPresent(record, ['purchased_at', 'purchasedAt']) as string) ?? null,
+    redeemedAt: (firstPresent(record, ['redeemed_at', 'redeemedAt']) as string) ?? null,
+    ...(code && { code }),
+    ...(deepLink && { deepLink }),
+    ...(shareUrl && { shareUrl }),
+  };
+}
+
+export function normalizeGiftProduct(value: unknown): GiftProduct {
+  const record = asRecord(value) ?? {};
+  return {
+    id: textOf(record.id),
+    title: textOf(record.title),
+    days: numberOf(record.days),
+    amountRub: numberOf(firstPresent(record, ['amount_rub', 'amountRub'])),
+  };
+}
+
+const OFFER_PERIODS = ['month', 'year', '1m', '3m', '12m', 'addon'];
+
+/** Null for an offer that can't be bought. */
+export function normalizeGrowthOffer(value: unknown): GrowthOfferItem | null {
+  const record = asRecord(value) ?? {};
+  const id = textOf(record.id).trim();
+  const amountRub = finite(firstPresent(record, ['amount_rub', 'amountRub']) ?? 0);
+  if (!id || amountRub === undefined || amountRub <= 0) return null;
+
+  const kind = record.kind === 'traffic_addon' ? 'traffic_addon' : 'subscription';
+  const period = textOf(firstPresent(record, ['period_id', 'periodId'])).trim();
+  const rateId = finite(firstPresent(record, ['rate_id', 'rateId']));
+  const old = finite(firstPresent(record, ['old_amount_rub', 'oldAmountRub']));
+  const perMonth = finite(firstPresent(record, ['per_month_rub', 'perMonthRub']));
+  const expiresAt = firstPresent(record, ['expires_at', 'expiresAt']) as string | undefined;
+  return {
+    id,
+    kind,
+    periodId: kind === 'traffic_addon' ? 'addon' : OFFER_PERIODS.includes(period) ? period : 'year',
+    amountRub,
+    ...(rateId !== undefined && { rateId }),
+    devices: Math.max(1, finite(record.devices) ?? 1),
+    ...(old !== undefined && old > amountRub && { oldAmountRub: old }),
+    ...(perMonth !== undefined && perMonth > 0 && { perMonthRub: perMonth }),
+    discountPercent: Math.max(0, finite(firstPresent(record, ['discount_percent', 'discountPercent'])) ?? 0),
+    ...(expiresAt !== undefined && { expiresAt }),
+    metadata: asRecord(record.metadata) ?? {},
+  };
+}
+
+export function normalizeGrowthExperiment(value: unknown): GrowthExperiment {
+  const record = asRecord(value) ?? {};
+  const setting = (...keys: string[]) => finite(firstPresent(record, keys)) || undefined;
+  const everyNOpens = setting('every_n_opens', 'everyNOpens');
+  const cooldownHours = setting('cooldown_hours', 'cooldownHours');
+  const closeDelaySeconds = setting('close_delay_seconds', 'closeDelaySeconds');
+  const limitMinutes = setting('limit_minutes', 'limitMinutes');
+  return {
+    ...assignmentOf(record),
+    rolloutPercent: numberOf(firstPresent(record, ['rollout_percent', 'rolloutPercent'])),
+    ...(everyNOpens && { everyNOpens }),
+    ...(cooldownHours && { cooldownHours }),
+    ...(closeDelaySeconds && { closeDelaySeconds }),
+    ...(limitMinutes && { limitMinutes }),
+  };
+}
+
+export function normalizeExperimentAssignment(value: unknown): ExperimentAssignment | null {
+  return typeof value === 'object' && value !== null ? assignmentOf(value as JsonRecord) : null;
+}
+
+function assignmentOf(record: JsonRecord): ExperimentAssignment {
+  return {
+    enabled: Boolean(record.enabled),
+    variant: record.variant === 'treatment' ? 'treatment' : 'control',
+    bucket: numberOf(record.bucket),
+  };
+}
+
+const YEARS = ['year', '12m'];
+
+/** Null for a plan without a price. */
+export function normalizePlan(value: unknown): Plan | null {
+  const record = asRecord(value) ?? {};
+  const rateId = finite(firstPresent(record, ['plan_id', 'rateId', 'rate_id', 'id']));
+  const periods = (Array.isArray(record.periods) ? record.periods : [])
+    .map(normalizePeriod)
+    .filter((period) => period !== null);
+  if (!rateId || rateId < 0 || !periods.some((period) => period.amountRub > 0)) return null;
+  return {
+    rateId,
+    title: textOf(firstPresent(record, ['name', 'title'])),
+    devices: Number(firstPresent(record, ['devices_limit', 'devices', 'amount_devices']) ?? 1),
+    currency: 'RUB',
+    periods,
+    featured: Boolean(firstPresent(record, ['is_featured', 'featured'])),
+    sortOrder: numberOf(firstPresent(record, ['sort_order', 'sortOrder'])),
+  };
+}
+
+function normalizePeriod(value: unknown): PlanPeriod | null {
+  const record = asRecord(value);
+  const id = textOf(record?.id).trim();
+  if (!record || !id) return null;
+  const amountRub = numberOf(firstPresent(record, ['amount_rub', 'amountRub', 'amount']));
+  const title = stringFrom(record.label) ?? stringFrom(record.title) ?? (id === 'year' ? 'Год' : 'Месяц');
+  const year = YEARS.includes(id);
+  return {
+    id,
+    title,
+    label: title,
+    amountRub,
+    perMonthRub: numberOf(firstPresent(record, ['per_month_rub', 'perMonthRub']) ?? amountRub),
+    durationDays: year ? 365 : id === '3m' ? 90 : 30,
+    months: year ? 12 : id === '3m' ? 3 : 1,
+  };
+}
+
+export function normalizeFirstMonthOffer(value: unknown): FirstMonthOffer | null {
+  const record = asRecord(value);
+  if (!record) return null;
+  const offerId = textOf(firstPresent(record, ['offer_id', 'offerId'])).trim();
+  const expiresAt = textOf(firstPresent(record, ['expires_at', 'expiresAt']));
+  const discountPercent = numberOf(firstPresent(record, ['discount_percent', 'discountPercent']));
+  const prices = (Array.isArray(record.prices) ? record.prices : []).map(asRecord).map((price) => ({
+    rateId: Number(firstPresent(price, ['rate_id', 'rateId'])),
+    devices: numberOf(price?.devices),
+    amountRub: Number(firstPresent(price, ['amount_rub', 'amountRub'])),
+    oldAmountRub: Number(firstPresent(price, ['old_amount_rub', 'oldAmountRub'])),
+  }));
+  const lowered = prices.filter(
+    ({ rateId, amountRub, oldAmountRub }) =>
+      Number.isFinite(rateId) &&
+      rateId > 0 &&
+      Number.isFinite(amountRub) &&
+      amountRub > 0 &&
+      oldAmountRub > amountRub,
+  );
+  const usable = offerId && !Number.isNaN(Date.parse(expiresAt)) && discountPercent > 0 && lowered.length > 0;
+  return usable ? { offerId, expiresAt, discountPercent, prices: lowered } : null;
+}
+
+const PAYMENT_STATUSES = new Map<string, PaymentHistoryItem['status']>([
+  ['succeeded', 'succeeded'],
+  ['success', 'succeeded'],
+  ['paid', 'succeeded'],
+  ['ok', 'succeeded'],
+  ['pending', 'pending'],
+  ['waiting_for_capture', 'pending'],
+  ['canceled', 'canceled'],
+  ['cancelled', 'canceled'],
+  ['revoked', 'revoked'],
+]);
+
+export function normalizePayment(value: unknown, index: number): PaymentHistoryItem {
+  const record = asRecord(value) ?? {};
+  const first = (...keys: string[]) => (firstPresent(record, keys) as string | undefined) ?? null;
+  const currency = record.currency ?? asRecord(record.amount)?.currency;
+  const known = typeof currency === 'string' && /^[A-Z]{3}$/.test(currency);
+  return {
+    id: textOf(first('id', 'payment_id', 'pay_id', 'created_at') ?? `payment-${index}`),
+    createdAt: textOf(first('createdAt', 'created_at', 'date') ?? new Date().toISOString()),
+    amount: amountOf(firstPresent(record, ['amountRub', 'amount_rub', 'amount', 'value'])),
+    currency: known ? currency : record.method === 'app_store' ? null : 'RUB',
+    status: PAYMENT_STATUSES.get(textOf(record.status).toLowerCase()) ?? 'failed',
+    period: first('period', 'tariff_id', 'code'),
+    tariffLabel: first('tariffLabel', 'tariff_label', 'label', 'code'),
+    method: first('method', 'payment_method_type', 'payment_method'),
+  };
+}
+
+function amountOf(value: unknown): number | null {
+  const raw = asRecord(value) ? asRecord(value)?.value : value;
+  if (raw === undefined || raw === null || raw === '') return null;
+  const amount = finite(raw);
+  return amount !== undefined && amount >= 0 ? amount : null;
+}
+
+function textOf(value: unknown): string {
+  return value === undefined || value === null ? '' : String(value);
+}
+
+/** A number as JavaScript converts it; undefined for what is missing or no finite number. */
+function finite(value: unknown): number | undefined {
+  if (value === undefined || value === null) return undefined;
+  const number = Number(value);
+  return Number.isFinite(number) ? number : undefined;
+}
+
+function numberOf(value: unknown): number {
+  return finite(value) ?? 0;
+}

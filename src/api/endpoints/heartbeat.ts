@@ -1,0 +1,66 @@
+import { TransportFailure } from '@/api/http';
+import type { ApiResult } from '@/api/result';
+import { api, handleError } from '@/api/transport';
+import { getDeviceId } from '@/core/identity';
+import { storage } from '@/core/storage';
+
+export type ReportedVpnState = 'connected' | 'disconnected' | null;
+
+const SPACING_MS = 60_000;
+const RETRY_MS = 5_000;
+const DONE = { success: true as const, data: null };
+
+let lastHeartbeatAt = 0;
+let lastHeartbeatVpnState: ReportedVpnState = null;
+/** Counts the reports with a state: only what the newest one says may be sent again. */
+let newestReport = 0;
+let retryTimer: ReturnType<typeof setTimeout> | null = null;
+
+/**
+ * Tells the backend that this device is in use, and whether its tunnel is up. Repeats of a known state are sent
+ * once a minute at most; a state that didn't get through is sent again until it does or a newer one replaces it.
+ */
+export async function touchCurrentDeviceActivity(
+  vpnState: ReportedVpnState = null,
+  { force = false }: { force?: boolean } = {},
+): Promise<ApiResult<null>> {
+  const now = Date.now();
+  const changed = vpnState !== null && vpnState !== lastHeartbeatVpnState;
+  const urgent = force || changed;
+  if (!urgent && now - lastHeartbeatAt < SPACING_MS) return DONE;
+
+  lastHeartbeatAt = now;
+  if (vpnState !== null) {
+    lastHeartbeatVpnState = vpnState;
+    newestReport += 1;
+    cancelRetry();
+  }
+  const report = newestReport;
+  const epoch = storage.getSessionEpoch();
+  try {
+    const body = { device_id: await getDeviceId(), ...(vpnState !== null && { vpn_state: vpnState }) };
+    await api.post('/devices/heartbeat/', body, { timeout: 8000 });
+    return DONE;
+  } catch (failure) {
+    if (report === newestReport) {
+      lastHeartbeatAt = 0;
+      lastHeartbeatVpnState = null;
+      const unanswered = !(failure instanceof TransportFailure && failure.response);
+      if (urgent && unanswered && !retryTimer) scheduleRetry(vpnState, epoch);
+    }
+    return handleError(failure);
+  }
+}
+
+function scheduleRetry(vpnState: ReportedVpnState, epoch: number): void {
+  retryTimer = setTimeout(() => {
+    retryTimer = null;
+    if (epoch !== storage.getSessionEpoch()) return;
+    void touchCurrentDeviceActivity(vpnState, { force: true });
+  }, RETRY_MS);
+}
+
+function cancelRetry(): void {
+  if (retryTimer) clearTimeout(retryTimer);
+  retryTimer = null;
+}

@@ -1,0 +1,106 @@
+import type { ApiResult } from '@/api/result';
+import { api, resultOf } from '@/api/transport';
+import { apiPath } from '@/core/path';
+import { formParts } from '@/platform/formParts';
+import type { FileReference } from '@/platform/formParts/types';
+
+/** As the backend sends it; ids are compared as text. */
+export interface SupportTicket {
+  id: string | number;
+  subject?: string;
+  /** "open", "answered" or "closed". */
+  status?: string;
+  unreadForUser?: number;
+  lastMessage?: { text?: string; createdAt?: string } | null;
+  lastMessageAt?: string | null;
+  updatedAt?: string | null;
+}
+
+export interface SupportAttachment {
+  id: string | number;
+  [key: string]: unknown;
+}
+
+export interface SupportMessage {
+  id: string | number;
+  /** "user", "agent" or "system". */
+  senderType?: string;
+  text?: string;
+  createdAt?: string;
+  attachments?: SupportAttachment[];
+}
+
+export function getSupportTickets(): Promise<ApiResult<SupportTicket[]>> {
+  return resultOf(
+    api.get('/support/tickets/', { timeout: 8000 }),
+    listOnly<SupportTicket>,
+    'Неверный формат тикетов поддержки',
+  );
+}
+
+export function createSupportTicket(text: string, subject?: string): Promise<ApiResult<SupportTicket>> {
+  return resultOf(
+    api.post('/support/tickets/', { text, subject }, { timeout: 8000 }),
+    undefined,
+    'Неверный формат тикета поддержки',
+  );
+}
+
+export function getSupportMessages(ticketId: string | number): Promise<ApiResult<SupportMessage[]>> {
+  return resultOf(
+    api.get(apiPath`/support/tickets/${ticketId}/messages/`, { timeout: 8000 }),
+    listOnly<SupportMessage>,
+    'Неверный формат сообщений поддержки',
+  );
+}
+
+export function sendSupportMessage(
+  ticketId: string | number,
+  text: string,
+  attachmentIds: (string | number)[] = [],
+): Promise<ApiResult<SupportTicket>> {
+  return resultOf(
+    api.post(
+      apiPath`/support/tickets/${ticketId}/messages/`,
+      { text, attachment_ids: attachmentIds },
+      { timeout: 8000 },
+    ),
+    undefined,
+    'Неверный формат ответа поддержки',
+  );
+}
+
+export function closeSupportTicket(
+  ticketId: string | number,
+  reopen = false,
+): Promise<ApiResult<SupportTicket>> {
+  return resultOf(
+    api.post(apiPath`/support/tickets/${ticketId}/close/`, { reopen }, { timeout: 8000 }),
+    undefined,
+    'Неверный формат тикета поддержки',
+  );
+}
+
+export async function markSupportTicketRead(ticketId: string | number): Promise<void> {
+  await api.post(apiPath`/support/tickets/${ticketId}/read/`).catch(() => undefined);
+}
+
+export function uploadSupportAttachment(
+  ticketId: string | number,
+  file: FileReference,
+): Promise<ApiResult<{ id: string | number }>> {
+  return resultOf(
+    async () => {
+      const form = new FormData();
+      form.append('ticket_id', String(ticketId));
+      await formParts.appendFile(form, 'file', file);
+      return api.post('/support/attachments/', form, { timeout: 30_000 });
+    },
+    undefined,
+    'Неверный формат вложения поддержки',
+  );
+}
+
+function listOnly<T>(data: unknown): T[] | undefined {
+  return Array.isArray(data) ? data : undefined;
+}
