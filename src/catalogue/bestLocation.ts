@@ -1,0 +1,49 @@
+import type { Location } from '@/core/records';
+import { withTimeout } from '@/core/withTimeout';
+import { preferRegular } from './pings';
+import { msSince, type CatalogueServices } from './services';
+
+const LIFETIME_MS = 30_000;
+const NETWORK_STATE_LIMIT_MS = 900;
+const LOCATION_KEY = '@corvath:best_location_ping_json';
+const TIME_KEY = '@corvath:best_location_ping_ts';
+
+type Services = Pick<CatalogueServices, 'storage' | 'now'>;
+
+/** Cellular servers are for cellular networks, unless there are no others. */
+export async function locationsForNetwork(
+  locations: readonly Location[],
+  network: CatalogueServices['network'],
+): Promise<Location[]> {
+  const available = locations.filter(({ isAvailable }) => isAvailable !== false);
+  const isCellular = await withTimeout(network.fetch(), NETWORK_STATE_LIMIT_MS, () => null).then(
+    (state) => state?.type === 'cellular',
+    () => false,
+  );
+  return isCellular ? available : [...preferRegular(available)];
+}
+
+/** The winner of the last measurement, while that is fresh. */
+export async function readBestLocation(
+  { storage, now }: Services,
+  eligible: readonly Location[],
+): Promise<Location | null> {
+  try {
+    const measuredAt = Number((await storage.getString(TIME_KEY)) || NaN);
+    if (!(msSince(measuredAt, now()) < LIFETIME_MS)) return null;
+    const stored: Location | null = JSON.parse((await storage.getString(LOCATION_KEY)) || 'null');
+    return eligible.find(({ id }) => id === stored?.id) ?? stored;
+  } catch {
+    return null;
+  }
+}
+
+export async function storeBestLocation({ storage, now }: Services, best: Location): Promise<void> {
+  await storage.setString(LOCATION_KEY, JSON.stringify(best));
+  await storage.setString(TIME_KEY, String(now()));
+}
+
+export async function forgetBestLocation({ storage }: Services): Promise<void> {
+  await storage.remove(TIME_KEY);
+  await storage.remove(LOCATION_KEY);
+}

@@ -1,0 +1,119 @@
+import type { Location, VlessUriMap } from '@/core/records';
+import { VPNNativeModule } from '@/platform/vpnModule';
+import { parseHostPortFromVlessUri } from './subscriptionLink';
+
+const TIMEOUT_MS = 4000;
+const CONCURRENCY = 5;
+
+export function isNativeTcpPingAvailable(): boolean {
+  return typeof VPNNativeModule?.measureTcpPing === 'function';
+}
+
+/** How long a TCP connection to the server takes, in whole milliseconds; null when there is none. */
+export async function measureTcpRttMs(
+  host: string,
+  port: number,
+  timeoutMs = TIMEOUT_MS,
+): Promise<number | null> {
+  if (isLocalNetworkHost(host)) return null;
+  try {
+    return readPing(await VPNNativeModule?.measureTcpPing?.(host, port, timeoutMs));
+  } catch {
+    // An unreachable server is an answer like any other.
+    return null;
+  }
+}
+
+/** The native side may answer with text, and with a negative number for a server that is down. */
+function readPing(answer: unknown): number | null {
+  const isText = typeof answer === 'string' && answer.trim() !== '';
+  const ms = typeof answer === 'number' || isText ? Number(answer) : Number.NaN;
+  return Number.isFinite(ms) && ms >= 0 ? Math.max(1, Math.round(ms)) : null;
+}
+
+/** Copies of the locations in their order, each with its new ping or without one. */
+export async function applyTcpPingsToLocations(
+  locations: readonly Location[],
+  uriById: VlessUriMap,
+  { timeoutMs = TIMEOUT_MS, concurrency = CONCURRENCY } = {},
+): Promise<Location[]> {
+  const copies = locations.map((location) => ({ ...location }));
+  if (!isNativeTcpPingAvailable()) return copies;
+  let next = 0;
+  const work = async () => {
+    while (next < copies.length) {
+      const location = copies[next++]!;
+      const uri = Object.hasOwn(uriById, location.id) ? uriById[location.id]! : '';
+      const server = parseHostPortFromVlessUri(uri);
+      const ping = server && (await measureTcpRttMs(server.host, server.port, timeoutMs));
+      if (ping === null) delete location.ping;
+      else location.ping = ping;
+    }
+  };
+  await Promise.all(Array.from({ length: Math.min(concurrency, copies.length) }, work));
+  return copies;
+}
+
+/** Hosts of the user's own network, which say nothing about a server's distance. */
+export function isLocalNetworkHost(host: string): boolean {
+  const name = host.trim().toLowerCase().replace(/^\[/, '').replace(/\]$/, '').replace(/\.$/, '');
+  if (!name || name === 'localhost' || name === 'localhost.localdomain' || name.endsWith('.local')) {
+    return true;
+  }
+  if (name.includes(':')) return name === '::' || /^(?:::1$|f[cdf]|fe80)/.test(name);
+  const parts = /^\d+(?:\.\d+){3}$/.test(name) ? name.split('.').map(Number) : [];
+  const [first, second] = parts;
+  if (first === undefined || second === undefined || parts.some((part) => part > 255)) return false;
+  return (
+    [0, 10, 127].includes(first) ||
+    first >= 224 ||
+    (first === 100 && second >= 64 && second <= 127) ||
+    (first === 169 && second === 254) ||
+    (first === 172 && second >= 16 && second <= 31) ||
+    (first === 192 && second === 168)
+  );
+}
+
+type Placed = { countryCode?: string | null };
+
+export function isSameCountry(a?: Placed | null, b?: Placed | null): boolean {
+  const code = (a?.countryCode ?? '').trim().toUpperCase();
+  return code !== '' && code !== 'XX' && code === (b?.countryCode ?? '').trim().toUpperCase();
+}
+
+/** The location to show before the user has chosen one; `preferred` is a location id or a country code. */
+export function selectInitialLocation(
+  locations: readonly Location[],
+  saved?: Location | null,
+  preferred?: string | null,
+): Location | null {
+  const available = locations.filter(({ isAvailable }) => isAvailable !== false);
+  const withId = (id: string) => available.find((location) => sameText(location.id, id));
+  const own = saved?.id ? withId(saved.id) : undefined;
+  if (own) return own;
+  if (preferred) {
+    const inCountry = available.filter(({ countryCode }) => sameText(countryCode, preferred));
+    const wanted = withId(preferred) ?? lowestPing(preferRegular(inCountry));
+    if (wanted) return wanted;
+  }
+  return lowestPing(preferRegular(available));
+}
+
+/** Cellular servers only where there is nothing else. */
+export function preferRegular(locations: readonly Location[]): readonly Location[] {
+  const regular = locations.filter(({ isLte }) => !isLte);
+  return regular.length > 0 ? regular : locations;
+}
+
+/** Unmeasured locations come last, and the earlier of equals first. */
+export function lowestPing(locations: readonly Location[]): Location | null {
+  const pingOf = (location: Location) => location.ping ?? Infinity;
+  return locations.reduce<Location | null>(
+    (best, location) => (best && pingOf(best) <= pingOf(location) ? best : location),
+    null,
+  );
+}
+
+function sameText(a: string | null | undefined, b: string): boolean {
+  return (a ?? '').trim().toLowerCase() === b.trim().toLowerCase();
+}

@@ -1,0 +1,481 @@
+import { apiService } from '@/api/apiService';
+import { fetchIsOnline } from '@/core/reachability';
+import type { Location, SubscriptionMeta, VlessUriMap } from '@/core/records';
+import { createSerialChain } from '@/core/serialChain';
+import { storage } from '@/core/storage';
+import { withTimeout } from '@/core/withTimeout';
+import { appState } from '@/platform/appState';
+import { networkState } from '@/platform/network';
+import { VPNNativeModule } from '@/platform/vpnModule';
+import { forgetBestLocation, locationsForNetwork, readBestLocation, storeBestLocation } from './bestLocation';
+import {
+  failoverPool,
+  mergeCatalogLocations,
+  normalizeLocationMeta,
+  sortByTitle,
+  uriOf,
+} from './catalogueEntries';
+import { lowestPing } from './pings';
+import {
+  msSince,
+  type CatalogueServices,
+  type CatalogueWork,
+  type RoutingPort,
+  type VpnMachinePort,
+} from './services';
+import {
+  extractHappRoutingLink,
+  parseLocationsFromSubscription,
+  parseSubscriptionMeta,
+} from './subscriptionLink';
+import { fetchSubscriptionUrlBodySafe, findSubscription, type Subscription } from './subscriptionSource';
+
+const HOUR_MS = 3_600_000;
+const DEFAULT_INTERVAL_MS = HOUR_MS;
+const MIN_INTERVAL_MS = 300_000;
+const MAX_INTERVAL_MS = 7 * 24 * HOUR_MS;
+/** A routing profile may still come: until there is one, the subscription is read more often. */
+const WITHOUT_PROFILE_INTERVAL_MS = 600_000;
+const CHECK_PERIOD_MS = 900_000;
+const NATIVE_CALL_LIMIT_MS = 5000;
+
+const LOCATIONS_KEY = '@corvath:locations_cache';
+const REFRESHED_AT_KEY = '@corvath:locations_cache_ts';
+
+/** The locations a user can connect to: on disk, in memory, refreshed on the subscription's schedule. */
+export class SubscriptionCache {
+  /** Both are set at start, by the file that wires the long-lived objects. */
+  vpnMachine: VpnMachinePort | null = null;
+  routing: RoutingPort | null = null;
+
+  private generation = 0;
+  private readonly writes = createSerialChain();
+  private wiped: Promise<unknown> = Promise.resolve();
+  private refreshTimer: ReturnType<typeof setInterval> | null = null;
+  private appStateSub: (() => void) | null = null;
+  private pendingRefresh: Promise<Location[]> | null = null;
+  private lastRefreshStartedAt = 0;
+  private readonly locationListeners = new Set<(locations: Location[]) => void>();
+  private memoryLocations: Location[] = [];
+  /** The list in memory while the disk doesn't have it yet. */
+  private unsavedLocations: Location[] | null = null;
+
+  constructor(private readonly services: CatalogueServices) {}
+
+  subscribeLocations(listener: (locations: Location[]) => void): () => void {
+    this.locationListeners.add(listener);
+    return () => {
+      this.locationListeners.delete(listener);
+    };
+  }
+
+  private emitLocations(locations: Location[]): void {
+    for (const listener of [...this.locationListeners]) {
+      try {
+        listener(locations);
+      } catch {
+        // A screen's fault must not end the refresh that tells it.
+      }
+    }
+  }
+
+  getLocationsCachedSync(): Location[] {
+    return this.memoryLocations;
+  }
+
+  async primeDiskCache(): Promise<void> {
+    await this.readCachedLocations();
+  }
+
+  private async readCachedLocations(): Promise<Location[]> {
+    const { isCurrent } = this.startWork();
+    try {
+      await this.wiped;
+      const before = this.memoryLocations;
+      const wasUnsaved = this.unsavedLocations !== null;
+      const text = await this.services.storage.getString(LOCATIONS_KEY);
+      if (!isCurrent()) return [];
+      // What a refresh or a measurement brought meanwhile is newer than the disk's answer.
+      if (wasUnsaved || this.memoryLocations !== before) return this.memoryLocations;
+      if (!text) return [];
+      const stored: unknown = JSON.parse(text);
+      this.memoryLocations = Array.isArray(stored) ? stored.map(normalizeLocationMeta) : [];
+      return this.memoryLocations;
+    } catch {
+      return [];
+    }
+  }
+
+  /** The list counts in memory at once: pings that arrive during its write must find it there. */
+  private async saveLocations(generation: number, locations: Location[]): Promise<void> {
+    this.memoryLocations = locations;
+    this.unsavedLocations = locations;
+    try {
+      const json = JSON.stringify(locations);
+      await this.persist(generation, () => this.services.storage.setString(LOCATIONS_KEY, json));
+    } finally {
+      if (this.unsavedLocations === locations) this.unsavedLocations = null;
+    }
+  }
+
+  /** Takes over pings that a screen measured. */
+  mergePingResults(measured: readonly Location[]): void {
+    const pings = new Map(measured.map(({ id, ping }) => [id, ping]));
+    const merged = this.memoryLocations.map((location) =>
+      pings.has(location.id) && pings.get(location.id) !== location.ping
+        ? { ...location, ping: pings.get(location.id) }
+        : location,
+    );
+    if (merged.every((location, index) => location === this.memoryLocations[index])) return;
+    this.saveLocations(this.generation, merged).catch(() => {
+      // They are measured again soon.
+    });
+  }
+
+  /** The stored catalogue at once, refreshed behind it when due; an empty or forced one waits for the network. */
+  async getLocations(force = false): Promise<Location[]> {
+    const work = this.startWork();
+    const locations = await this.findLocations(force, work);
+    return work.isCurrent() ? locations : [];
+  }
+
+  private async findLocations(force: boolean, { until }: CatalogueWork): Promise<Location[]> {
+    const { fetchIsOnline } = this.services;
+    try {
+      const stored = await until(this.readCachedLocations());
+      if (force || stored.length === 0) return (await until(fetchIsOnline())) ? await this.refresh() : stored;
+      if ((await until(this.isRefreshDue())) && (await until(fetchIsOnline()))) void this.refresh();
+      return stored;
+    } catch {
+      return this.readCachedLocations();
+    }
+  }
+
+  async isRefreshDue(): Promise<boolean> {
+    const { storage, now } = this.services;
+    const hasWaited = msSince(this.lastRefreshStartedAt, now()) >= WITHOUT_PROFILE_INTERVAL_MS;
+    if (hasWaited && !(await storage.getSubscriptionRoutingOverlay())) return true;
+    const refreshedAt = parseInt((await storage.getString(REFRESHED_AT_KEY)) ?? '', 10);
+    if (Number.isNaN(refreshedAt)) return true;
+    return msSince(refreshedAt, now()) >= ttlMsFromMeta(await storage.getSubscriptionParsedMeta());
+  }
+
+  /** Never fails; callers that come while one is running share it. */
+  refresh(): Promise<Location[]> {
+    if (this.pendingRefresh) return this.pendingRefresh;
+    const started = this.refreshOnce().finally(() => {
+      // A sign-out may have dropped this one, and a newer one may be running.
+      if (this.pendingRefresh === started) this.pendingRefresh = null;
+    });
+    this.pendingRefresh = started;
+    return started;
+  }
+
+  syncFromRemote(): Promise<Location[]> {
+    return this.refresh();
+  }
+
+  private async refreshOnce(): Promise<Location[]> {
+    const work = this.startWork();
+    try {
+      const subscription = await this.fetchSubscription(work);
+      if (subscription) return await this.rebuild(subscription, work);
+    } catch {
+      // Whatever went wrong, the catalogue that is stored still serves.
+    }
+    return work.isCurrent() ? this.readCachedLocations() : [];
+  }
+
+  private async fetchSubscription(work: CatalogueWork): Promise<Subscription | null> {
+    const { api, fetchIsOnline, now } = this.services;
+    await work.until(this.wiped);
+    if (!(await work.until(fetchIsOnline()))) return null;
+    this.lastRefreshStartedAt = now();
+    const source = await work.until(api.getVlessSubscription());
+    return source.success ? findSubscription(source.data, this.services, work) : null;
+  }
+
+  private async rebuild(subscription: Subscription, work: CatalogueWork): Promise<Location[]> {
+    const { storage, now } = this.services;
+    const { until, write } = work;
+    const generation = this.generation;
+    const parsed = parseLocationsFromSubscription(subscription.text);
+    const backendLocations = await until(this.fetchLocationCatalogSafe());
+    const merged = mergeCatalogLocations(parsed.locations, parsed.uriById, backendLocations);
+    const { uriById } = merged;
+    await until(this.takeRoutingProfile(subscription.text, work));
+    const locations = sortByTitle(merged.locations.map(normalizeLocationMeta));
+
+    await this.storeSubscription(subscription, uriById, work);
+    const uris = Object.values(uriById);
+    if (uris.length > 0) {
+      await write(async () => {
+        const stored = await storage.getVlessConfigs().catch(() => null);
+        if (!isSameJson(stored, uris)) await storage.setVlessConfigs(uris);
+      });
+    }
+    if (this.services.vpnModule?.saveLteConfigs) {
+      const inUse = this.vpnMachine?.getSnapshot().context.location;
+      const location = inUse ?? (await until(this.readSelectedLocation()));
+      await write(() => this.sendFailoverPool(failoverPool(location, locations, uriById)));
+    }
+    await until(this.saveLocations(generation, locations));
+    await write(() => storage.setString(REFRESHED_AT_KEY, String(now())));
+    void this.storeLocationConfigs(generation, locations, uriById);
+    this.emitLocations(locations);
+    return locations;
+  }
+
+  private async fetchLocationCatalogSafe(): Promise<Location[]> {
+    try {
+      const answer = await this.services.api.getLocations();
+      return answer.success ? answer.data : [];
+    } catch {
+      // The subscription alone is a catalogue too.
+      return [];
+    }
+  }
+
+  /** A subscription that carries no profile leaves the last one in force. */
+  private async takeRoutingProfile(text: string, { write }: CatalogueWork): Promise<void> {
+    const { routing } = this;
+    const link = extractHappRoutingLink(text);
+    if (!routing || !link) return;
+    try {
+      const overlay = routing.overlayFromHappLink(link);
+      if (!overlay) return;
+      const json = routing.serializeRoutingOverlay(overlay);
+      await write(() => this.services.storage.setSubscriptionRoutingOverlay(json));
+      await limited(routing.syncRoutingRulesToNative());
+    } catch {
+      // The servers are worth having without it, and the engine gets the profile before its next start.
+    }
+  }
+
+  /** The keychain is slow, and a connect may be waiting behind these writes: what it holds already stays. */
+  private async storeSubscription(
+    { body, text }: Subscription,
+    uriById: VlessUriMap,
+    { write }: CatalogueWork,
+  ): Promise<void> {
+    const { storage, now } = this.services;
+    await write(async () => {
+      if ((await storage.getVlessSubscriptionB64()) !== body) await storage.setVlessSubscriptionB64(body);
+    });
+    await write(async () => {
+      if ((await storage.getVlessSubscriptionDecoded()) !== text) {
+        await storage.setVlessSubscriptionDecoded(text);
+      }
+    });
+    await write(() => storage.setSubscriptionParsedMeta({ parsedAt: now(), ...parseSubscriptionMeta(text) }));
+    await write(async () => {
+      if (!isSameJson(await storage.getVlessUriById(), uriById)) await storage.setVlessUriById(uriById);
+    });
+    try {
+      this.vpnMachine?.applySubscriptionUriMapUpdated(uriById);
+    } catch {
+      // The connection looks after itself.
+    }
+  }
+
+  /** One after another, so that a connect's own write gets in between. */
+  private async storeLocationConfigs(
+    generation: number,
+    locations: readonly Location[],
+    uriById: VlessUriMap,
+  ): Promise<void> {
+    const { storage } = this.services;
+    for (const { id } of locations) {
+      const uri = uriOf(uriById, id);
+      if (!uri) continue;
+      if (generation !== this.generation) return;
+      await this.persist(generation, async () => {
+        if ((await storage.getVlessConfigForLocation(id)) !== uri) {
+          await storage.setVlessConfigForLocation(id, uri);
+        }
+      }).catch(() => {
+        // The map holds the same server.
+      });
+    }
+  }
+
+  /** Lays servers found in the stored subscription text over the map, which holds ids the text doesn't know. */
+  addUris(subscriptionText: string, uriById: VlessUriMap): Promise<void> {
+    const { storage } = this.services;
+    return this.persist(this.generation, async () => {
+      // The text may be another account's by now, or gone.
+      if ((await storage.getVlessSubscriptionDecoded()) !== subscriptionText) return;
+      const stored = await storage.getVlessUriById();
+      const merged = { ...stored, ...uriById };
+      if (!isSameJson(stored, merged)) await storage.setVlessUriById(merged);
+    });
+  }
+
+  /** Tells the engine which servers may take over while it is connected to a location. */
+  async syncNativeFailoverPool(location: Location | null): Promise<void> {
+    if (!this.services.vpnModule?.saveLteConfigs) return;
+    const { isCurrent } = this.startWork();
+    const generation = this.generation;
+    const inMemory = this.memoryLocations;
+    const locations = inMemory.length > 0 ? inMemory : await this.readCachedLocations();
+    const uriById = await this.services.storage.getVlessUriById();
+    if (!isCurrent()) return;
+    await this.persist(generation, () => this.sendFailoverPool(failoverPool(location, locations, uriById)));
+  }
+
+  private sendFailoverPool(uris: string[]): Promise<void> {
+    return limited(this.services.vpnModule?.saveLteConfigs?.(uris));
+  }
+
+  /** Keeps asking, while the application is in front, whether a refresh is due. */
+  startAutoRefresh(): void {
+    if (this.appStateSub) return;
+    const { appState } = this.services;
+    const { isCurrent } = this.startWork();
+    const check = () => void this.refreshIfDue(isCurrent);
+    const startTimer = () => {
+      this.refreshTimer ??= setInterval(check, CHECK_PERIOD_MS);
+    };
+    this.appStateSub = appState.subscribe((state) => {
+      if (state !== 'active') return this.stopTimer();
+      startTimer();
+      check();
+    });
+    if (appState.current() === 'active') startTimer();
+  }
+
+  stopAutoRefresh(): void {
+    this.appStateSub?.();
+    this.appStateSub = null;
+    this.stopTimer();
+  }
+
+  private stopTimer(): void {
+    if (this.refreshTimer) clearInterval(this.refreshTimer);
+    this.refreshTimer = null;
+  }
+
+  private async refreshIfDue(isCurrent: () => boolean): Promise<void> {
+    try {
+      if (!isCurrent() || !(await this.isRefreshDue())) return;
+      if (isCurrent() && (await this.services.fetchIsOnline()) && isCurrent()) await this.refresh();
+    } catch {
+      // The next check comes by itself.
+    }
+  }
+
+  /** The location to connect to when nobody names one. */
+  async bestLocation({ forcePing = false } = {}): Promise<Location | null> {
+    const generation = this.generation;
+    const locations = await this.getLocations();
+    const eligible = await this.getEligibleLocationsForCurrentNetwork(locations);
+    const selected = await this.readSelectedLocation();
+    if (generation !== this.generation || eligible.length === 0) return null;
+    if (forcePing) return this.pingAndCacheBest(eligible);
+    const own = eligible.find(({ id }) => id === selected?.id);
+    if (own) {
+      void this.pingAndCacheBest(eligible);
+      return own;
+    }
+    const remembered = await readBestLocation(this.services, eligible);
+    if (generation !== this.generation) return null;
+    return remembered ?? this.pingAndCacheBest(eligible);
+  }
+
+  getEligibleLocationsForCurrentNetwork(locations: readonly Location[]): Promise<Location[]> {
+    return locationsForNetwork(locations, this.services.network);
+  }
+
+  private async pingAndCacheBest(locations: Location[]): Promise<Location | null> {
+    const generation = this.generation;
+    let best = lowestPing(locations);
+    try {
+      const answer = await this.services.api.pingLocations(locations);
+      const measured = answer.success ? lowestPing(answer.data) : null;
+      if (measured) {
+        await this.persist(generation, () => storeBestLocation(this.services, measured));
+        best = measured;
+      }
+    } catch {
+      // What was measured earlier has to do.
+    }
+    return generation === this.generation ? best : null;
+  }
+
+  /** Forgets the catalogue and the subscription: the next session must find nothing of this one. */
+  async clearCache(): Promise<void> {
+    const { storage } = this.services;
+    this.generation++;
+    this.pendingRefresh = null;
+    this.stopAutoRefresh();
+    this.memoryLocations = [];
+    const wipe = this.writes(async () => {
+      await storage.setString(REFRESHED_AT_KEY, '0');
+      await storage.setString(LOCATIONS_KEY, '[]');
+      await forgetBestLocation(this.services);
+      await storage.clearSubscriptionBundle();
+    });
+    // The next session's first reads wait for this, or they'd find the old subscription.
+    this.wiped = wipe.catch(() => undefined);
+    try {
+      await wipe;
+    } finally {
+      this.emitLocations([]);
+    }
+  }
+
+  /** Queues a write behind the earlier ones; a catalogue cleared by its turn doesn't get it any more. */
+  private persist(generation: number, write: () => Promise<void>): Promise<void> {
+    return this.writes(async () => {
+      if (generation === this.generation) await write();
+    });
+  }
+
+  private startWork(): CatalogueWork {
+    const { storage } = this.services;
+    const generation = this.generation;
+    const epoch = storage.getSessionEpoch();
+    const isCurrent = () => generation === this.generation && epoch === storage.getSessionEpoch();
+    const until = async <T>(step: Promise<T> | T): Promise<T> => {
+      const result = await step;
+      if (!isCurrent()) throw new Error('The catalogue belongs to another session now');
+      return result;
+    };
+    return { isCurrent, until, write: (operation) => until(this.persist(generation, operation)) };
+  }
+
+  /** An unreadable choice is no choice: the catalogue must go on without it. */
+  private readSelectedLocation(): Promise<Location | null> {
+    return this.services.storage.getSelectedLocation().catch(() => null);
+  }
+}
+
+function ttlMsFromMeta(meta: SubscriptionMeta | null): number {
+  const hours = meta?.profileUpdateIntervalH ?? 0;
+  if (!(hours > 0)) return DEFAULT_INTERVAL_MS;
+  return Math.min(Math.max(hours * HOUR_MS, MIN_INTERVAL_MS), MAX_INTERVAL_MS);
+}
+
+function isSameJson(a: unknown, b: unknown): boolean {
+  return JSON.stringify(a) === JSON.stringify(b);
+}
+
+/** A native call that never answers would hold up every later write, and with them a sign-out. */
+function limited(call: Promise<void> | void): Promise<void> {
+  return withTimeout<void, never>(
+    Promise.resolve(call),
+    NATIVE_CALL_LIMIT_MS,
+    () => new Error('The engine does not answer'),
+  );
+}
+
+export const subscriptionCache = new SubscriptionCache({
+  storage,
+  api: apiService,
+  fetchIsOnline,
+  fetchSubscriptionUrlBody: fetchSubscriptionUrlBodySafe,
+  network: networkState,
+  appState,
+  vpnModule: VPNNativeModule,
+  now: Date.now,
+});

@@ -1,0 +1,64 @@
+import { withTimeout } from '@/core/withTimeout';
+import type { CatalogueServices, CatalogueWork, SubscriptionSource } from './services';
+import { decodeSubscriptionPayload } from './subscriptionLink';
+
+export interface Subscription {
+  /** As it was received. */
+  body: string;
+  text: string;
+}
+
+/** The system's HTTP client would wait for a silent server for ever, and every later refresh with it. */
+const LINK_LIMIT_MS = 20_000;
+
+/** The backend's own copy, else the one behind its link, else the one behind the link known from before. */
+export async function findSubscription(
+  { subscription_base64: base64, subscription_url: url }: SubscriptionSource,
+  { storage, fetchSubscriptionUrlBody }: CatalogueServices,
+  { until, write }: CatalogueWork,
+): Promise<Subscription | null> {
+  const readLink = async (link: string) => subscriptionFrom(await fetchSubscriptionUrlBody(link));
+  const own = subscriptionFrom(base64);
+  if (own) {
+    await write(async () => {
+      if (await storage.getVlessSubscriptionUrl()) await storage.clearVlessSubscriptionUrl();
+    });
+    return own;
+  }
+  if (url) {
+    await write(async () => {
+      if ((await storage.getVlessSubscriptionUrl()) !== url) await storage.setVlessSubscriptionUrl(url);
+    });
+    const linked = await until(readLink(url));
+    if (linked) return linked;
+  }
+  const knownUrl = await until(storage.getVlessSubscriptionUrl());
+  return knownUrl ? until(readLink(knownUrl)) : null;
+}
+
+function subscriptionFrom(received: string | null): Subscription | null {
+  const body = (received ?? '').trim();
+  const text = decodeSubscriptionPayload(body);
+  return text.includes('vless://') ? { body, text } : null;
+}
+
+/** The text behind a subscription link; null when the link gives none. */
+export async function fetchSubscriptionUrlBodySafe(url: string): Promise<string | null> {
+  const request = new AbortController();
+  const read = async () => {
+    const response = await fetch(url, {
+      headers: { Accept: 'text/plain, application/json, */*' },
+      signal: request.signal,
+    });
+    return response.ok ? await response.text() : null;
+  };
+  try {
+    return await withTimeout(read(), LINK_LIMIT_MS, () => {
+      request.abort();
+      return null;
+    });
+  } catch {
+    // The catalogue keeps what it has, whatever the reason.
+    return null;
+  }
+}
