@@ -1,0 +1,231 @@
+import { normalizeRole } from '@/api/accountRecords';
+import { asRecord } from '@/api/result';
+import { SUBSCRIPTION_QUERY_KEY, USER_QUERY_KEY, queryClient } from '@/core/queryClient';
+import { saveOfflineSession } from '@/core/offlineSession';
+import type { MobileMe, Subscription, SubscriptionAccess, User } from '@/core/records';
+import { storage } from '@/core/storage';
+import {
+  isUnboundGuest,
+  normalizeSubscription,
+  persistVpnSubscriptionAccess,
+  resolveSubscriptionAccess,
+} from '@/core/subscription';
+import { INSTALLATION_TRIAL_USED_KEY, SESSION_KEYS, removeEach, writeFlag } from './flags';
+import { resolveGuestUi } from './roles';
+import type { Session } from './session';
+import { httpStatusFromError } from './signInErrors';
+import { SIGNED_OUT } from './state';
+import type { SessionActions } from './types';
+
+const REFRESH_THROTTLE_MS = 10_000;
+const ME_REFRESH_DELAY_MS = 10_000;
+
+export interface AccountOperations extends Pick<
+  SessionActions,
+  'setCurrentDeviceIdLocal' | 'refreshSubscription' | 'applySubscriptionUpdate' | 'updateUser'
+> {
+  applySubscriptionToState(raw: unknown, options?: { persistAccess?: boolean }): Promise<SubscriptionAccess>;
+  /** The one way an answer about the account reaches the state. */
+  applyMobileMe(me: MobileMe, options?: { guestMode?: boolean }): Promise<SubscriptionAccess>;
+  /** The same, for callers that don't know whether it is a guest. */
+  applyMobileMeByUser(me: MobileMe): Promise<SubscriptionAccess>;
+  /** The session epoch at which an account answer was last applied. */
+  meEpoch(): number | null;
+  scheduleMeRefresh(delayMs?: number): void;
+  cancelMeRefresh(): void;
+  refreshRoleFromMe(): Promise<void>;
+  syncVlessConfigs(): Promise<void>;
+  isSessionRejected(errorText: string | undefined, carriedToken: string | null): Promise<boolean>;
+  /** Takes the id as the one that is already stored. */
+  rememberDeviceId(id: string): void;
+  /** What is remembered about the account beside the state; for every change of account. */
+  forgetAccountMarkers(): void;
+  /** After a refused token refresh: only this device, without a request and without touching the VPN. */
+  signOutLocally(): Promise<void>;
+}
+
+export function accountOperations(session: Session): AccountOperations {
+  const { services, store } = session;
+  let rememberedDeviceId: string | null = null;
+  let appliedAtEpoch: number | null = null;
+  let meTimer: ReturnType<typeof setTimeout> | null = null;
+  let refresh: { generation: number; running: Promise<void> | null; succeededAt: number | null } = {
+    generation: 0,
+    running: null,
+    succeededAt: null,
+  };
+
+  async function rereadAccount(): Promise<void> {
+    const same = session.sameAccount();
+    const answer = await services.api.getMobileMe();
+    if (!answer.success || !same()) return;
+    // With access, a fresh server list is what a new or paying user waits for.
+    if (resolveSubscriptionAccess(answer.data.subscription).canConnect) await session.syncVlessConfigs();
+    else await session.applyMobileMe(answer.data);
+  }
+
+  return {
+    async applySubscriptionToState(raw, { persistAccess = true } = {}) {
+      const subscription = normalizeSubscription(raw);
+      const access = resolveSubscriptionAccess(subscription);
+      services.analytics.setUserStatus(access.status);
+      session.set({ subscription, trialDaysLeft: access.daysLeft });
+      const written = persistVpnSubscriptionAccess(subscription);
+      if (persistAccess) await written;
+      else written.catch(() => undefined);
+      return access;
+    },
+
+    async applyMobileMe(me, { guestMode = false } = {}) {
+      const same = session.sameAccount();
+      appliedAtEpoch = storage.getSessionEpoch();
+      const access = await session.applySubscriptionToState(me.subscription);
+      const subscription = normalizeSubscription(me.subscription);
+      const user: User = me.user ?? { id: '', telegramId: null, name: `user${subscription?.id ?? ''}` };
+      const storedRole = normalizeRole(await storage.getString(SESSION_KEYS.userRole));
+      if (!same()) return access;
+
+      const role = me.role ?? (storedRole === 'child' ? 'child' : 'unknown');
+      const isGuestMode = resolveGuestUi(role, guestMode);
+      await saveOfflineSession({ user, subscription });
+      if (!same()) return access;
+
+      session.set({
+        user,
+        isGuestMode,
+        userRole: role,
+        subscriptionOwner: me.owner ?? null,
+        isAuthenticated: true,
+      });
+      queryClient.setQueryData(USER_QUERY_KEY, user);
+      queryClient.setQueryData(SUBSCRIPTION_QUERY_KEY, subscription);
+      // Started together: none of these writes may come after those of a sign-out that begins meanwhile.
+      await Promise.all([
+        writeFlag(SESSION_KEYS.guestMode, isGuestMode),
+        storage.setString(SESSION_KEYS.userRole, role),
+        writeFlag(SESSION_KEYS.deviceRegistered, true),
+        storage.setOnboardingCompleted(true),
+        access.isTrial ? writeFlag(INSTALLATION_TRIAL_USED_KEY, true) : undefined,
+      ]);
+      return access;
+    },
+
+    applyMobileMeByUser: (me) => session.applyMobileMe(me, { guestMode: isUnboundGuest(me.user) }),
+
+    meEpoch: () => appliedAtEpoch,
+
+    scheduleMeRefresh(delayMs = ME_REFRESH_DELAY_MS) {
+      session.cancelMeRefresh();
+      const same = session.sameAccount();
+      meTimer = setTimeout(() => {
+        meTimer = null;
+        // The next trigger reads again.
+        if (same()) rereadAccount().catch(() => undefined);
+      }, delayMs);
+    },
+
+    cancelMeRefresh() {
+      if (meTimer) clearTimeout(meTimer);
+      meTimer = null;
+    },
+
+    refreshSubscription({ force = false } = {}) {
+      const mine = refresh;
+      if (!force) {
+        if (mine.running) return mine.running;
+        if (mine.succeededAt !== null && Date.now() - mine.succeededAt < REFRESH_THROTTLE_MS) {
+          return Promise.resolve();
+        }
+      }
+      const generation = ++mine.generation;
+      const same = session.sameAccount();
+      const read = async () => {
+        const answer = await services.api.getMobileMe();
+        if (!answer.success || generation !== mine.generation || !same()) return;
+        await session.applyMobileMeByUser(answer.data);
+        mine.succeededAt = Date.now();
+      };
+      const running = read()
+        .catch(() => undefined)
+        .finally(() => {
+          if (mine.running === running) mine.running = null;
+        });
+      mine.running = running;
+      return running;
+    },
+
+    applySubscriptionUpdate(patch) {
+      const fields = asRecord(patch) ?? {};
+      const flag = fields.autoRenew ?? fields.auto_renew;
+      const autoRenew = typeof flag === 'boolean' ? flag : undefined;
+      const renewalSummary = normalizeSubscription({ id: 'patch', ...fields })?.renewalSummary ?? null;
+      const { subscription } = store.get();
+      if (subscription && (autoRenew !== undefined || renewalSummary)) {
+        const changes: Partial<Subscription> = {
+          ...(autoRenew === undefined ? {} : { autoRenew }),
+          ...(renewalSummary ? { renewalSummary } : {}),
+        };
+        session.set({ subscription: { ...subscription, ...changes } });
+      }
+      return autoRenew;
+    },
+
+    updateUser(next) {
+      session.set({ user: typeof next === 'function' ? next(store.get().user) : next });
+    },
+
+    async refreshRoleFromMe() {
+      const same = session.sameAccount();
+      const answer = await services.api.getMobileMe();
+      if (!answer.success || !same()) return;
+      const userRole = normalizeRole(answer.data.role);
+      session.set({ userRole });
+      await storage.setString(SESSION_KEYS.userRole, userRole);
+    },
+
+    async syncVlessConfigs() {
+      // The stored servers serve on; the catalogue refreshes itself again later.
+      await services.catalogue.syncFromRemote().catch(() => undefined);
+    },
+
+    async isSessionRejected(errorText, carriedToken) {
+      const [token, refreshToken] = await Promise.all([storage.getAuthToken(), storage.getRefreshToken()]);
+      // Without a status there was no answer: being offline is no reason to log out.
+      if (httpStatusFromError(errorText) !== 401) return false;
+      return Boolean(carriedToken) && carriedToken === token && !refreshToken;
+    },
+
+    async setCurrentDeviceIdLocal(id) {
+      session.set({ currentDeviceId: id });
+      if (!id || id === rememberedDeviceId) return;
+      rememberedDeviceId = id;
+      await storage.setCurrentDeviceId(id);
+    },
+
+    rememberDeviceId(id) {
+      rememberedDeviceId = id;
+    },
+
+    forgetAccountMarkers() {
+      rememberedDeviceId = null;
+      appliedAtEpoch = null;
+      refresh = { generation: 0, running: null, succeededAt: null };
+    },
+
+    async signOutLocally() {
+      session.detachRunningWork();
+      session.forgetAccountMarkers();
+      const same = session.sameAccount();
+      session.set({ authHydrating: false });
+      try {
+        await storage.clearAuth();
+        await storage.setOnboardingCompleted(true);
+        await writeFlag(SESSION_KEYS.guestMode, false);
+        await removeEach([SESSION_KEYS.userRole, SESSION_KEYS.trialStart]);
+      } catch {
+        // The tokens are refused anyway: the device is signed out, whatever a store says.
+      }
+      if (same()) session.set(SIGNED_OUT);
+    },
+  };
+}

@@ -1,0 +1,127 @@
+import { normalizeRole } from '@/api/accountRecords';
+import { afterInteractions } from '@/core/afterInteractions';
+import { getDeviceId } from '@/core/identity';
+import { loadOfflineSession } from '@/core/offlineSession';
+import { SUBSCRIPTION_QUERY_KEY, USER_QUERY_KEY, queryClient } from '@/core/queryClient';
+import { storage } from '@/core/storage';
+import { SESSION_KEYS, readFlag } from './flags';
+import { LOADING_USER, loadingSubscription } from './placeholders';
+import type { Session } from './session';
+import { hasUsableToken, isTokenExpired } from './tokenExpiry';
+
+export type LocalSessionDecision = 'show_signin' | 'clear_expired' | 'restore_cached';
+
+/** What the stored tokens alone allow to be shown, before the backend was asked. */
+export function resolveLocalSessionDecision(
+  accessToken: string | null,
+  refreshToken: string | null,
+  isExpired: boolean,
+): LocalSessionDecision {
+  if (!accessToken) return 'show_signin';
+  return isExpired && !refreshToken ? 'clear_expired' : 'restore_cached';
+}
+
+export interface ColdStart {
+  bootstrapAuth(): Promise<void>;
+}
+
+export function coldStart(session: Session): ColdStart {
+  let running = false;
+
+  async function restore(): Promise<void> {
+    const same = session.sameAccount();
+    const [accessToken, refreshToken, guestMode, storedRole, snapshot] = await Promise.all([
+      storage.getAuthToken(),
+      storage.getRefreshToken(),
+      readFlag(SESSION_KEYS.guestMode),
+      storage.getString(SESSION_KEYS.userRole),
+      loadOfflineSession(),
+    ]);
+    if (!same()) return;
+    const isExpired = accessToken !== null && isTokenExpired(accessToken);
+    const decision = resolveLocalSessionDecision(accessToken, refreshToken, isExpired);
+    if (decision === 'show_signin') {
+      const onboarded = await storage.getOnboardingCompleted().catch(() => false);
+      const entered = !onboarded && (await session.startGuestTrial());
+      if (entered) session.set({ authHydrating: false });
+      else if (same()) showSignedOut();
+      session.set({ initialSubscriptionSyncPending: false });
+      return;
+    }
+    if (decision === 'clear_expired') {
+      await storage.clearAuth();
+      await storage.setOnboardingCompleted(true);
+      if (same()) showSignedOut();
+      session.set({ initialSubscriptionSyncPending: false });
+      return;
+    }
+
+    const isGuest = guestMode || storedRole === 'guest';
+    session.set({
+      userRole: normalizeRole(storedRole, isGuest ? 'guest' : 'unknown'),
+      isGuestMode: isGuest,
+      user: snapshot?.user ?? LOADING_USER,
+    });
+    if (snapshot?.user) queryClient.setQueryData(USER_QUERY_KEY, snapshot.user);
+    if (snapshot?.subscription) {
+      void session.applySubscriptionToState(snapshot.subscription, { persistAccess: false });
+      queryClient.setQueryData(SUBSCRIPTION_QUERY_KEY, snapshot.subscription);
+    } else {
+      session.set({ subscription: loadingSubscription(isGuest) });
+    }
+    session.set({ isAuthenticated: true, authHydrating: false });
+    afterInteractions(() => void showInstallationId(same));
+    revalidateInBackground(isGuest, true);
+  }
+
+  function showSignedOut(): void {
+    session.set({ isAuthenticated: false, isGuestMode: false, userRole: 'unknown', authHydrating: false });
+  }
+
+  async function showInstallationId(same: () => boolean): Promise<void> {
+    try {
+      const id = await getDeviceId();
+      if (!same()) return;
+      session.set({ currentDeviceId: id });
+      // What is stored is the backend's id for this device, and stays.
+      session.rememberDeviceId(id);
+    } catch {
+      // Screens only mark the current device with it.
+    }
+  }
+
+  function revalidateInBackground(isGuest: boolean, mayRepeat: boolean): void {
+    void revalidate(isGuest, mayRepeat).finally(() => session.set({ initialSubscriptionSyncPending: false }));
+  }
+
+  async function revalidate(isGuest: boolean, mayRepeat: boolean): Promise<void> {
+    const same = session.sameAccount();
+    try {
+      await (isGuest ? session.checkAppUserStatus() : session.loadUserData());
+    } catch {
+      const repeats = mayRepeat && same() && (await hasUsableToken().catch(() => false));
+      if (repeats) return revalidate(await readFlag(SESSION_KEYS.guestMode).catch(() => false), false);
+      if (same()) session.set({ isAuthenticated: false, userRole: 'unknown', authHydrating: false });
+    }
+  }
+
+  return {
+    async bootstrapAuth() {
+      if (running) return;
+      running = true;
+      const same = session.sameAccount();
+      try {
+        await restore();
+      } catch {
+        if (await hasUsableToken().catch(() => false)) {
+          revalidateInBackground(await readFlag(SESSION_KEYS.guestMode).catch(() => false), false);
+        } else {
+          if (same()) session.set({ isAuthenticated: false, userRole: 'unknown', authHydrating: false });
+          session.set({ initialSubscriptionSyncPending: false });
+        }
+      } finally {
+        running = false;
+      }
+    },
+  };
+}

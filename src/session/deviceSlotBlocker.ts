@@ -1,0 +1,201 @@
+import type { SessionRole } from '@/core/records';
+import { resolveSubscriptionAccess } from '@/core/subscription';
+import { delay } from '@/core/withTimeout';
+import { appState } from '@/platform/appState';
+import type { DeviceLimitInfo } from '@/vpn/deviceSlot';
+import type { Session } from './session';
+import { onChange } from './state';
+import type { DeviceLimitBlocker, SessionActions, SessionState, SlotCheckStatus } from './types';
+
+const RECHECK_AFTER_MS = 120_000;
+const PAYMENT_RETRIES = 3;
+const PAYMENT_RETRY_MS = 2000;
+
+export interface SlotCheck {
+  /** The user id of the account in which the device needs a slot. */
+  key: string;
+  role: SessionRole;
+  isGuest: boolean;
+  hasVpnAccess: boolean;
+  fallbackLimit: number | null;
+  /** The screens wait for the answer. */
+  blocking: boolean;
+}
+
+export interface DeviceSlotBlocker extends Pick<SessionActions, 'ensureDeviceSlot'> {
+  runDeviceSlotCheck(check: SlotCheck): Promise<SlotCheckStatus>;
+  forgetDeviceSlot(): void;
+  watchDeviceSlot(): () => void;
+}
+
+export function deviceSlotBlocker(session: Session): DeviceSlotBlocker {
+  const { services, store } = session;
+  const { deviceSlots } = services;
+  let running: { key: string; same: () => boolean; status: Promise<SlotCheckStatus> } | null = null;
+  let knownKey: string | null = null;
+  let lastOkAt = 0;
+
+  async function check(request: SlotCheck, isCurrent: () => boolean): Promise<SlotCheckStatus> {
+    const { key: _key, blocking: _blocking, ...input } = request;
+    try {
+      const result = await deviceSlots.checkDeviceSlot(input);
+      if (!isCurrent()) return 'error';
+      if (result.status === 'ok') {
+        lastOkAt = Date.now();
+        session.set({ deviceLimitBlocker: null });
+      } else if (result.status === 'limit') {
+        const { limit, used, devices, extraDevice } = result.info;
+        services.analytics.trackNow(
+          'device_limit_blocked',
+          { limit, used, devices: devices.length, extra_available: extraDevice?.available ?? null },
+          { status: 'failed', errorCode: 'DEVICE_LIMIT_EXCEEDED', severity: 'warning' },
+        );
+        session.set({ deviceLimitBlocker: blockerOf(result.info) });
+      } else if (result.status === 'skipped' && result.reason !== 'offline') {
+        session.set({ deviceLimitBlocker: null });
+      }
+      return result.status;
+    } catch {
+      return 'error';
+    }
+  }
+
+  const blockerOf = (info: DeviceLimitInfo): DeviceLimitBlocker => ({
+    ...info,
+    removeDevice,
+    refresh,
+    cancel,
+  });
+
+  const refresh: DeviceLimitBlocker['refresh'] = async ({ afterPayment = false } = {}) => {
+    let status = await session.ensureDeviceSlot();
+    // A payment reaches the account a moment after the provider's page has closed.
+    for (let retry = 0; afterPayment && status === 'limit' && retry < PAYMENT_RETRIES; retry++) {
+      await delay(PAYMENT_RETRY_MS);
+      status = await session.ensureDeviceSlot();
+    }
+    return status;
+  };
+
+  const removeDevice: DeviceLimitBlocker['removeDevice'] = async (id) => {
+    const same = session.sameAccount();
+    const device = store.get().deviceLimitBlocker?.devices.find((candidate) => candidate.id === id);
+    const answer = await services.api.deleteDevice(id, device?.clientDeviceId ?? null);
+    if (!answer.success) return { ok: false, error: answer.error || null };
+    services.analytics.trackNow('device_limit_device_removed', { kind: device?.kind ?? null });
+    const blocker = store.get().deviceLimitBlocker;
+    if (blocker && same()) {
+      session.set({
+        deviceLimitBlocker: {
+          ...blocker,
+          devices: blocker.devices.filter((candidate) => candidate.id !== id),
+          used: Math.max(0, blocker.used - 1),
+        },
+      });
+    }
+    await refresh();
+    return { ok: true };
+  };
+
+  const cancel = async () => {
+    services.analytics.trackNow('device_limit_logout');
+    await session.logout();
+    await session.startGuestTrial();
+  };
+
+  async function showReportedLimit(errorData: unknown): Promise<void> {
+    const key = slotKey(store.get());
+    if (!key) return;
+    const info = await deviceSlots.buildDeviceLimitInfo(errorData, fallbackLimit(store.get()));
+    if (slotKey(store.get()) === key) session.set({ deviceLimitBlocker: blockerOf(info) });
+  }
+
+  function followSlotKey(state: SessionState, before: SessionState): void {
+    const key = slotKey(state);
+    const previousKey = slotKey(before);
+    if (key && key !== previousKey && key !== running?.key) {
+      // While the application starts, the screens don't wait for the check.
+      void session.ensureDeviceSlot({ blocking: isSettled(before) && key !== knownKey });
+    } else if (!key && previousKey) {
+      running = null;
+      session.set({ deviceLimitBlocker: null, deviceSlotChecking: false });
+    }
+  }
+
+  return {
+    runDeviceSlotCheck(request) {
+      // Also for a request that only joins: its screen waits as well.
+      if (request.blocking) session.set({ deviceSlotChecking: true });
+      if (running?.key === request.key && running.same()) return running.status;
+
+      knownKey = request.key;
+      const same = session.sameAccount();
+      const mine = { key: request.key, same, status: Promise.resolve<SlotCheckStatus>('error') };
+      running = mine;
+      mine.status = check(request, () => running === mine && same()).finally(() => {
+        if (running !== mine) return;
+        running = null;
+        session.set({ deviceSlotChecking: false });
+      });
+      return mine.status;
+    },
+
+    async ensureDeviceSlot({ blocking = false } = {}) {
+      const state = store.get();
+      const key = slotKey(state);
+      if (!key) return 'skipped';
+      return session.runDeviceSlotCheck({
+        key,
+        role: state.userRole,
+        isGuest: state.isGuestMode,
+        hasVpnAccess: true,
+        fallbackLimit: fallbackLimit(state),
+        blocking,
+      });
+    },
+
+    forgetDeviceSlot() {
+      running = null;
+      knownKey = null;
+    },
+
+    watchDeviceSlot() {
+      deviceSlots.setDeviceSlotBlocked(store.get().deviceLimitBlocker !== null);
+      const stops = [
+        onChange(store, (state, before) => {
+          if (state.deviceLimitBlocker !== before.deviceLimitBlocker) {
+            deviceSlots.setDeviceSlotBlocked(state.deviceLimitBlocker !== null);
+          }
+          followSlotKey(state, before);
+        }),
+        deviceSlots.onDeviceLimitReported((errorData) => {
+          // The failed connect tells the user as well.
+          showReportedLimit(errorData).catch(() => undefined);
+        }),
+        appState.subscribe((phase) => {
+          if (phase !== 'active' || !slotKey(store.get())) return;
+          const stale = Date.now() - lastOkAt > RECHECK_AFTER_MS;
+          if (stale || store.get().deviceLimitBlocker) void session.ensureDeviceSlot();
+        }),
+      ];
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
+  };
+}
+
+/** Only the owner of a subscription that allows connecting needs a slot. */
+function slotKey(state: SessionState): string | null {
+  const { user, isAuthenticated, isGuestMode, userRole, subscription } = state;
+  if (!isAuthenticated || isGuestMode || userRole !== 'owner' || !user?.id) return null;
+  return resolveSubscriptionAccess(subscription).canConnect ? String(user.id) : null;
+}
+
+function fallbackLimit({ subscription }: SessionState): number | null {
+  return subscription?.maxDevices ?? subscription?.devicesLimit ?? null;
+}
+
+function isSettled(state: SessionState): boolean {
+  return !state.authHydrating && !state.initialSubscriptionSyncPending;
+}

@@ -1,0 +1,162 @@
+import { afterInteractions } from '@/core/afterInteractions';
+import { getAppVersion } from '@/core/config';
+import { getDeviceId, getDeviceName, getDeviceType } from '@/core/identity';
+import type { SubscriptionAccess } from '@/core/records';
+import { singleFlight } from '@/core/singleFlight';
+import { storage } from '@/core/storage';
+import { persistVpnSubscriptionAccess } from '@/core/subscription';
+import { delay } from '@/core/withTimeout';
+import { SESSION_KEYS, readFlag, removeEach, writeFlag } from './flags';
+import { messageOf } from './messageOf';
+import { unavailableTrialSubscription } from './placeholders';
+import type { Session } from './session';
+import { SIGNED_OUT } from './state';
+import type { SessionActions } from './types';
+
+const FOLLOW_UP_DELAY_MS = 1500;
+const CATALOGUE_DELAY_MS = 350;
+
+export type GuestRegistrationOutcome = 'stale' | 'enter' | 'fallback';
+
+export function guestRegistrationOutcome(step: {
+  registered: boolean;
+  hasMe: boolean;
+  epochAtStart: number;
+  currentEpoch: number;
+}): GuestRegistrationOutcome {
+  if (step.epochAtStart !== step.currentEpoch) return 'stale';
+  return step.registered && step.hasMe ? 'enter' : 'fallback';
+}
+
+export interface GuestRegistrationOperations extends Pick<SessionActions, 'startGuestTrial'> {
+  /** The signed-out state after a failed registration; the tokens stay. */
+  applyOfflineGuestTrialFallback(): Promise<void>;
+}
+
+export function guestRegistration(session: Session): GuestRegistrationOperations {
+  const { services } = session;
+  const { analytics, api, catalogue } = services;
+
+  async function enterGuest(outcomeOf: OutcomeOf): Promise<boolean> {
+    const [deviceId, deviceName] = await Promise.all([getDeviceId(), getDeviceName()]);
+    await session.setCurrentDeviceIdLocal(deviceId);
+    const isRegistered = await readFlag(SESSION_KEYS.deviceRegistered);
+    if (isRegistered && (await storage.getAuthToken())) return restoreGuest(deviceId, outcomeOf);
+
+    const deviceType = getDeviceType();
+    const answer = await api.registerAppUser(deviceId, deviceType, deviceName, getAppVersion());
+    if (outcomeOf(answer.success, true) === 'stale') return false;
+    if (!answer.success) {
+      analytics.trackNow(
+        'anonymous_registration_failed',
+        { device_id: deviceId, device_type: deviceType, reason: answer.error },
+        { status: 'failed', errorCode: 'ANONYMOUS_BACKEND_ERROR', severity: 'error' },
+      );
+      await session.applyOfflineGuestTrialFallback();
+      return false;
+    }
+
+    const { token, refreshToken, guest_id } = answer.data;
+    // A device that was signed out after a refused token refresh still holds everything of that account.
+    if (isRegistered || (await storage.getOnboardingCompleted().catch(() => true))) {
+      await session.clearAccountData();
+      if (outcomeOf(true, true) === 'stale') return false;
+    }
+    await Promise.all([
+      storage.setAuthToken(token),
+      refreshToken ? storage.setRefreshToken(refreshToken) : undefined,
+      writeFlag(SESSION_KEYS.guestMode, true),
+      storage.setString(SESSION_KEYS.userRole, 'guest'),
+      writeFlag(SESSION_KEYS.deviceRegistered, true),
+    ]);
+    const me = answer.data.me ?? (await api.getMobileMe()).data;
+    const outcome = outcomeOf(true, Boolean(me));
+    if (outcome === 'fallback') await session.applyOfflineGuestTrialFallback();
+    if (outcome !== 'enter' || !me) return false;
+
+    const access = await session.applyMobileMe(me, { guestMode: true });
+    analytics.trackNow(
+      'anonymous_registration_succeeded',
+      { guest_id, device_id: deviceId, device_type: deviceType, access_status: access.status },
+      { status: 'success' },
+    );
+    session.scheduleMeRefresh(FOLLOW_UP_DELAY_MS);
+    const same = session.sameAccount();
+    afterInteractions(() => void loadWhatScreensNeed(same));
+    return true;
+  }
+
+  async function restoreGuest(deviceId: string, outcomeOf: OutcomeOf): Promise<boolean> {
+    const answer = await api.getMobileMe();
+    if (outcomeOf(answer.success, true) === 'stale' || !answer.success) return false;
+    const access: SubscriptionAccess = await session.applyMobileMeByUser(answer.data);
+    if (access.canConnect) session.scheduleMeRefresh(FOLLOW_UP_DELAY_MS);
+    analytics.trackNow(
+      'anonymous_registration_restored',
+      { device_id: deviceId, access_status: access.status },
+      { status: 'success' },
+    );
+    return true;
+  }
+
+  /** The first screen is drawn by now; it fills in when these answers come, and does without them. */
+  async function loadWhatScreensNeed(same: () => boolean): Promise<void> {
+    await delay(CATALOGUE_DELAY_MS);
+    if (!same()) return;
+    try {
+      const answer = await api.getMobileMe();
+      if (!same()) return;
+      if (answer.success) await session.applyMobileMeByUser(answer.data);
+    } catch {
+      // The locations don't depend on it.
+    }
+    if (!same()) return;
+    try {
+      await catalogue.primeDiskCache();
+      await catalogue.refresh();
+    } catch {
+      // The list of locations asks again when it is opened.
+    }
+  }
+
+  return {
+    startGuestTrial: singleFlight(async () => {
+      const epochAtStart = storage.getSessionEpoch();
+      const outcomeOf: OutcomeOf = (registered, hasMe) =>
+        guestRegistrationOutcome({
+          registered,
+          hasMe,
+          epochAtStart,
+          currentEpoch: storage.getSessionEpoch(),
+        });
+      session.set({ isLoading: true });
+      analytics.trackNow('anonymous_registration_started');
+      try {
+        return await enterGuest(outcomeOf);
+      } catch (error) {
+        analytics.trackNow(
+          'anonymous_registration_failed',
+          { reason: messageOf(error) },
+          { status: 'failed', errorCode: 'ANONYMOUS_THROW', severity: 'error' },
+        );
+        if (outcomeOf(false, false) !== 'stale') await session.applyOfflineGuestTrialFallback();
+        return false;
+      } finally {
+        session.set({ isLoading: false });
+      }
+    }),
+
+    async applyOfflineGuestTrialFallback() {
+      try {
+        await writeFlag(SESSION_KEYS.guestMode, false);
+        await removeEach([SESSION_KEYS.userRole, SESSION_KEYS.trialStart]);
+      } catch {
+        // The next start reads the tokens first, and registers or restores by them.
+      }
+      session.set({ ...SIGNED_OUT, subscription: unavailableTrialSubscription() });
+      await persistVpnSubscriptionAccess(null).catch(() => undefined);
+    },
+  };
+}
+
+type OutcomeOf = (registered: boolean, hasMe: boolean) => GuestRegistrationOutcome;

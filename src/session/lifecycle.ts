@@ -1,0 +1,99 @@
+import { setAuthErrorHandler, setAuthRefreshFailedHandler } from '@/api/sessionHandlers';
+import { appEvents } from '@/core/events';
+import { saveOfflineSession } from '@/core/offlineSession';
+import type { User } from '@/core/records';
+import { appState } from '@/platform/appState';
+import { isPlaceholderSubscription, isPlaceholderUser } from './placeholders';
+import type { Session } from './session';
+import { onChange } from './state';
+
+const BEAT_MS = 300_000;
+
+/** Restores the stored session and keeps what depends on the state in step with it, until the result is called. */
+export function startSession(session: Session): () => void {
+  const stops = [
+    keepSnapshot(session),
+    identifyUser(session),
+    session.watchDeviceSlot(),
+    reportActivity(session),
+    appEvents.on('CorvathSubscriptionChanged', () => void session.refreshSessionAfterPurchase()),
+  ];
+  void session.bootstrapAuth();
+  setAuthErrorHandler(session.logout);
+  setAuthRefreshFailedHandler(session.signOutLocally);
+
+  return () => {
+    for (const stop of stops) stop();
+    session.cancelMeRefresh();
+    setAuthErrorHandler(null);
+    setAuthRefreshFailedHandler(null);
+  };
+}
+
+/** The snapshot shows the account when the next start has no network. Changes made together are saved together. */
+function keepSnapshot(session: Session): () => void {
+  let scheduled = false;
+  const save = () => {
+    const { user, subscription } = session.store.get();
+    const known = {
+      ...(user && isPlaceholderUser(user) ? {} : { user }),
+      ...(subscription && isPlaceholderSubscription(subscription) ? {} : { subscription }),
+    };
+    if (known.user || known.subscription) void saveOfflineSession(known);
+  };
+  return onChange(session.store, ({ user, subscription }, before) => {
+    if (scheduled || (user === before.user && subscription === before.subscription)) return;
+    scheduled = true;
+    const same = session.sameAccount();
+    void Promise.resolve().then(() => {
+      scheduled = false;
+      if (same()) save();
+    });
+  });
+}
+
+/** Telemetry names the signed-in user, or only the device. */
+function identifyUser({ services, store }: Session): () => void {
+  const identify = (user: User | null) => {
+    const id = user?.id || null;
+    if (id) services.analytics.setUser(id, 'account', user?.telegramId || id);
+    else services.analytics.setUser(null, 'device');
+    services.setCrashUser(id === null ? null : String(id));
+  };
+  identify(store.get().user);
+  return onChange(store, ({ user }, before) => {
+    if (user?.id !== before.user?.id || user?.telegramId !== before.user?.telegramId) identify(user);
+  });
+}
+
+/** Tells the backend now and then that this device is in use. */
+function reportActivity({ services, store }: Session): () => void {
+  const beat = () => {
+    const connected = services.vpn.getSnapshot().state === 'connected';
+    services.api.touchCurrentDeviceActivity(connected ? 'connected' : null).catch(() => undefined);
+  };
+  let stopBeating: (() => void) | null = null;
+  const follow = (signedIn: boolean) => {
+    if (signedIn === (stopBeating !== null)) return;
+    if (!signedIn) {
+      stopBeating?.();
+      stopBeating = null;
+      return;
+    }
+    const timer = setInterval(beat, BEAT_MS);
+    const unsubscribe = appState.subscribe((state) => {
+      if (state === 'active') beat();
+    });
+    stopBeating = () => {
+      clearInterval(timer);
+      unsubscribe();
+    };
+    beat();
+  };
+  const unsubscribe = onChange(store, (state) => follow(state.isAuthenticated));
+  follow(store.get().isAuthenticated);
+  return () => {
+    unsubscribe();
+    follow(false);
+  };
+}

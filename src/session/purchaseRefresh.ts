@@ -1,0 +1,84 @@
+import {
+  DEVICES_QUERY_KEY,
+  PAYMENT_HISTORY_QUERY_KEY,
+  TARIFFS_QUERY_KEY,
+  USER_QUERY_KEY,
+  queryClient,
+} from '@/core/queryClient';
+import { singleFlight } from '@/core/singleFlight';
+import { storage } from '@/core/storage';
+import { delay } from '@/core/withTimeout';
+import { SESSION_KEYS, writeFlag } from './flags';
+import { messageOf } from './messageOf';
+import type { Session } from './session';
+import type { SessionActions } from './types';
+
+const RETRY_MS = 2000;
+const FOLLOW_UP_DELAY_MS = 500;
+
+export type PurchaseRefresh = Pick<SessionActions, 'refreshSessionAfterPurchase'>;
+
+export function purchaseRefresh(session: Session): PurchaseRefresh {
+  const { services } = session;
+
+  function reportFailure(reason: string, errorCode: string): void {
+    services.analytics.trackNow(
+      'purchase_session_refresh_failed',
+      { reason },
+      { status: 'failed', errorCode, severity: 'error' },
+    );
+  }
+
+  async function refresh(): Promise<void> {
+    const same = session.sameAccount();
+    await writeFlag(SESSION_KEYS.guestMode, false);
+    await storage.remove(SESSION_KEYS.trialStart);
+    if (!same()) return;
+    session.set({ isGuestMode: false });
+
+    const [me, user] = await Promise.all([services.api.getMobileMe(), services.api.getUser()]);
+    if (!same()) return;
+    if (user.success) {
+      session.set({ user: user.data });
+      queryClient.setQueryData(USER_QUERY_KEY, user.data);
+    }
+    if (me.success) {
+      await session.applyMobileMeByUser(me.data);
+    } else {
+      services.analytics.trackNow(
+        'purchase_session_refresh_empty',
+        {},
+        { status: 'failed', errorCode: 'PURCHASE_REFRESH_EMPTY_RESPONSE', severity: 'warning' },
+      );
+      await delay(RETRY_MS);
+      if (!same()) return;
+      const retried = await services.api.getMobileMe();
+      if (!same()) return;
+      if (retried.success) await session.applyMobileMeByUser(retried.data);
+      else reportFailure('empty response after retry', 'PURCHASE_REFRESH_RETRY_FAILED');
+    }
+    if (!same()) return;
+
+    await Promise.allSettled(
+      [DEVICES_QUERY_KEY, PAYMENT_HISTORY_QUERY_KEY, TARIFFS_QUERY_KEY].map((queryKey) =>
+        queryClient.invalidateQueries({ queryKey }),
+      ),
+    );
+    if (!same()) return;
+    await session.syncVlessConfigs();
+    if (!same()) return;
+    session.scheduleMeRefresh(FOLLOW_UP_DELAY_MS);
+    services.scheduleSubscriptionRefresh();
+    services.analytics.trackNow('purchase_session_refreshed', {}, { status: 'success' });
+  }
+
+  return {
+    refreshSessionAfterPurchase: singleFlight(async () => {
+      try {
+        await refresh();
+      } catch (error) {
+        reportFailure(messageOf(error), 'PURCHASE_REFRESH_FAILED');
+      }
+    }),
+  };
+}

@@ -1,0 +1,32 @@
+import { apiService } from '@/api/apiService';
+import { subscriptionCache } from '@/catalogue/subscriptionCache';
+import { setUser as setCrashUser } from '@/core/crashReporting';
+import { analyticsService } from '@/telemetry/analyticsService';
+import { scheduleSubscriptionRefresh } from '@/vpn/backgroundSubscription';
+import {
+  buildDeviceLimitInfo,
+  checkDeviceSlot,
+  onDeviceLimitReported,
+  setDeviceSlotBlocked,
+} from '@/vpn/deviceSlot';
+import { clearPresencePulse } from '@/vpn/presencePulse';
+import { vpnMachine } from '@/vpn/vpnMachine';
+import { unregisterPushOnLogout } from './pushRegistration';
+
+/** The long-lived parts of the application that the session drives. */
+export const sessionServices = {
+  api: apiService,
+  analytics: analyticsService as Pick<typeof analyticsService, 'trackNow' | 'setUser' | 'setUserStatus'>,
+  setCrashUser,
+  catalogue: subscriptionCache as Pick<
+    typeof subscriptionCache,
+    'clearCache' | 'primeDiskCache' | 'refresh' | 'syncFromRemote'
+  >,
+  vpn: vpnMachine as Pick<typeof vpnMachine, 'disconnect' | 'getSnapshot'>,
+  clearPresencePulse,
+  scheduleSubscriptionRefresh,
+  unregisterPushOnLogout,
+  deviceSlots: { buildDeviceLimitInfo, checkDeviceSlot, onDeviceLimitReported, setDeviceSlotBlocked },
+};
+
+export type SessionServices = typeof sessionServices;

@@ -1,0 +1,106 @@
+import { storage } from '@/core/storage';
+import { createStore, type Store } from '@/core/store';
+import { accountOperations, type AccountOperations } from './account';
+import { accountChange, type AccountChange } from './accountChange';
+import { coldStart, type ColdStart } from './coldStart';
+import { deviceSlotBlocker, type DeviceSlotBlocker } from './deviceSlotBlocker';
+import { guestRegistration, type GuestRegistrationOperations } from './guestRegistration';
+import { startSession } from './lifecycle';
+import { purchaseRefresh, type PurchaseRefresh } from './purchaseRefresh';
+import { revalidation, type Revalidation } from './revalidation';
+import { permissionsOf } from './roles';
+import type { SessionServices } from './services';
+import { signIn, type SignIn } from './signIn';
+import { INITIAL_STATE } from './state';
+import { telegram, type Telegram } from './telegram';
+import type { AuthContextValue, SessionActions, SessionState } from './types';
+
+/** Who is signed in on this device, and every operation that changes it. */
+export interface Session
+  extends
+    AccountOperations,
+    AccountChange,
+    ColdStart,
+    DeviceSlotBlocker,
+    GuestRegistrationOperations,
+    PurchaseRefresh,
+    Revalidation,
+    SignIn,
+    Telegram {
+  readonly services: SessionServices;
+  readonly store: Store<SessionState>;
+  /** Changes several members in one step, so that no listener sees half of it. */
+  set(patch: Partial<SessionState>): void;
+  /** Captures the account of this moment; the result tells after an await whether it is still the one. */
+  sameAccount(): () => boolean;
+  /** Makes what runs under the present account drop its results, without a change of the session epoch. */
+  detachRunningWork(): void;
+  getValue(): AuthContextValue;
+  /** Restores the stored session and follows the world until the returned function is called. */
+  start(): () => void;
+}
+
+export function createSession(services: SessionServices): Session {
+  const store = createStore(INITIAL_STATE);
+  let detachments = 0;
+
+  const session = {
+    services,
+    store,
+    set: (patch: Partial<SessionState>) => store.set((state) => ({ ...state, ...patch })),
+    sameAccount() {
+      const epoch = storage.getSessionEpoch();
+      const seen = detachments;
+      return () => epoch === storage.getSessionEpoch() && seen === detachments;
+    },
+    detachRunningWork() {
+      detachments += 1;
+    },
+    start: () => startSession(session),
+  } as Session;
+  // The parts call one another, so each gets the whole.
+  Object.assign(
+    session,
+    accountOperations(session),
+    accountChange(session),
+    coldStart(session),
+    deviceSlotBlocker(session),
+    guestRegistration(session),
+    purchaseRefresh(session),
+    revalidation(session),
+    signIn(session),
+    telegram(session),
+  );
+
+  const actions = actionsOf(session);
+  let shown = { state: store.get(), value: valueOf(store.get(), actions) };
+  session.getValue = () => {
+    const state = store.get();
+    if (state !== shown.state) shown = { state, value: valueOf(state, actions) };
+    return shown.value;
+  };
+  return session;
+}
+
+function valueOf(state: SessionState, actions: SessionActions): AuthContextValue {
+  return { ...state, ...actions, permissions: permissionsOf(state.userRole) };
+}
+
+function actionsOf(session: Session): SessionActions {
+  return {
+    setCurrentDeviceIdLocal: session.setCurrentDeviceIdLocal,
+    ensureDeviceSlot: session.ensureDeviceSlot,
+    login: session.login,
+    loginWithEmail: session.loginWithEmail,
+    loginWithSocial: session.loginWithSocial,
+    logout: session.logout,
+    refreshSubscription: session.refreshSubscription,
+    applySubscriptionUpdate: session.applySubscriptionUpdate,
+    refreshSessionAfterPurchase: session.refreshSessionAfterPurchase,
+    startGuestTrial: session.startGuestTrial,
+    linkTelegramAccount: session.linkTelegramAccount,
+    startTelegramLinking: session.startTelegramLinking,
+    updateUser: session.updateUser,
+    signInWithBackendSession: session.signInWithBackendSession,
+  };
+}

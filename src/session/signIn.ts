@@ -1,0 +1,121 @@
+import type { SignInAnswer } from '@/api/endpoints/account';
+import { storage } from '@/core/storage';
+import { normalizeSubscription } from '@/core/subscription';
+import { SESSION_KEYS, removeEach, writeFlag } from './flags';
+import { messageOf } from './messageOf';
+import { entryRole } from './roles';
+import type { Session } from './session';
+import { classifyEmailLoginError } from './signInErrors';
+import type { SessionActions } from './types';
+
+export type SignIn = Pick<SessionActions, 'login' | 'loginWithEmail' | 'loginWithSocial'>;
+
+export function signIn(session: Session): SignIn {
+  const { api, analytics } = session.services;
+
+  function reportFailure(
+    method: string,
+    reason: string | undefined,
+    errorCode: string,
+    isFault = false,
+  ): void {
+    analytics.trackNow(
+      'auth_failed',
+      { method, reason },
+      { status: 'failed', errorCode, severity: isFault ? 'error' : 'warning' },
+    );
+  }
+
+  function reportSuccess(method: string, { user, role }: SignInAnswer): void {
+    analytics.trackNow('auth_succeeded', { method, user_id: user?.id, role }, { status: 'success' });
+  }
+
+  async function enter(method: string, answer: SignInAnswer): Promise<void> {
+    const { accessToken, user, subscription, refreshToken, role } = answer;
+    await session.signInWithBackendSession(accessToken, user, subscription, {
+      guestMode: false,
+      role,
+      refreshToken,
+    });
+    reportSuccess(method, answer);
+  }
+
+  return {
+    async loginWithEmail(email, code) {
+      analytics.trackNow('auth_started', { method: 'email' });
+      try {
+        const answer = await api.authEmailVerify(email, code);
+        if (!answer.success) {
+          const errorCode = classifyEmailLoginError(answer);
+          reportFailure('email', errorCode, answer.errorCode ?? 'EMAIL_AUTH_FAILED');
+          return { ok: false, errorCode };
+        }
+        await enter('email', answer.data);
+        return { ok: true };
+      } catch (error) {
+        reportFailure('email', messageOf(error), 'EMAIL_AUTH_THROW', true);
+        return { ok: false, errorCode: 'unknown' };
+      }
+    },
+
+    async loginWithSocial(provider, identityToken, email, name) {
+      analytics.trackNow('auth_started', { method: provider });
+      try {
+        const answer = await api.authSocial(provider, identityToken, email, name);
+        if (!answer.success) {
+          reportFailure(provider, answer.error, answer.errorCode ?? 'SOCIAL_AUTH_FAILED');
+          return false;
+        }
+        await enter(provider, answer.data);
+        return true;
+      } catch (error) {
+        reportFailure(provider, messageOf(error), 'SOCIAL_AUTH_THROW', true);
+        return false;
+      }
+    },
+
+    async login(token) {
+      session.set({ isLoading: true });
+      analytics.trackNow('auth_started', { method: 'token' });
+      try {
+        const answer = await api.authenticateWithToken(token);
+        if (!answer.success) {
+          reportFailure('token', answer.error, answer.errorCode ?? 'AUTH_FAILED');
+          return false;
+        }
+        const { user } = answer.data;
+        const role = entryRole(answer.data.role, false);
+        await writeFlag(SESSION_KEYS.guestMode, false);
+        await storage.setString(SESSION_KEYS.userRole, role);
+        await removeEach([SESSION_KEYS.trialStart, SESSION_KEYS.identityPending]);
+        const subscription = normalizeSubscription(answer.data.subscription);
+        const access = await session.applySubscriptionToState(subscription);
+        if (role === 'owner' && access.canConnect && user?.id) {
+          void session.runDeviceSlotCheck({
+            key: String(user.id),
+            role,
+            isGuest: false,
+            hasVpnAccess: true,
+            fallbackLimit: subscription?.maxDevices ?? subscription?.devicesLimit ?? null,
+            blocking: true,
+          });
+        }
+        session.set({
+          user,
+          isGuestMode: false,
+          userRole: role,
+          deviceLimitBlocker: null,
+          isAuthenticated: true,
+        });
+        session.scheduleMeRefresh();
+        reportSuccess('token', { ...answer.data, role });
+        return true;
+      } catch (error) {
+        reportFailure('token', messageOf(error), 'AUTH_THROW', true);
+        return false;
+      } finally {
+        session.set({ isLoading: false, authHydrating: false });
+      }
+    },
+  };
+}

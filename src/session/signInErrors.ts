@@ -1,0 +1,45 @@
+import type { ApiResult } from '@/api/result';
+import type { EmailErrorKind } from './types';
+
+/** The HTTP status that the backend client's own error text names. */
+export function httpStatusFromError(text: unknown): number | null {
+  if (typeof text !== 'string') return null;
+  const match = /status code (\d{3})\b/i.exec(text);
+  return match ? Number(match[1]) : null;
+}
+
+export function isTransportFailure(text: unknown): boolean {
+  return typeof text === 'string' && TRANSPORT_FAILURE.test(text);
+}
+
+const TRANSPORT_FAILURE =
+  /network error|timeout|timed out|econn|enotfound|socket|aborted|network request failed/i;
+
+/** Why an e-mail sign-in failed, as the screens tell it. */
+export function classifyEmailLoginError(result: ApiResult | null | undefined): EmailErrorKind {
+  const code = typeof result?.errorCode === 'string' ? result.errorCode.toLowerCase() : '';
+  const text = typeof result?.error === 'string' ? result.error : '';
+  if (code === 'email_conflict') return 'email_conflict';
+  if (code === 'rate_limited' || httpStatusFromError(text) === 429 || /слишком много|too many/i.test(text)) {
+    return 'rate_limited';
+  }
+  if (code === 'email_code_expired' || /истёк|истек|не найден|expired/i.test(text)) return 'code_expired';
+  if (code === 'email_code_invalid' || code === 'invalid_code' || /неверный код|invalid code/i.test(text)) {
+    return 'code_invalid';
+  }
+  if (code === 'network' || isTransportFailure(text)) return 'network';
+  return 'unknown';
+}
+
+const ERROR_KEYS: Record<EmailErrorKind, string> = {
+  email_conflict: 'auth.emailConflict',
+  code_expired: 'auth.emailCodeExpired',
+  rate_limited: 'auth.emailRateLimited',
+  network: 'auth.emailNetworkError',
+  code_invalid: 'auth.invalidCode',
+  unknown: 'auth.emailLoginFailed',
+};
+
+export function emailLoginErrorKey(kind: EmailErrorKind): string {
+  return ERROR_KEYS[kind];
+}

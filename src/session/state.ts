@@ -1,0 +1,42 @@
+import type { Store } from '@/core/store';
+import type { SessionState } from './types';
+
+export const INITIAL_STATE: SessionState = {
+  user: null,
+  subscription: null,
+  isAuthenticated: false,
+  isGuestMode: false,
+  isLoading: false,
+  authHydrating: true,
+  initialSubscriptionSyncPending: true,
+  trialDaysLeft: 0,
+  userRole: 'unknown',
+  subscriptionOwner: null,
+  currentDeviceId: null,
+  deviceLimitBlocker: null,
+  deviceSlotChecking: false,
+};
+
+/** What a device without a session shows. */
+export const SIGNED_OUT = {
+  user: null,
+  subscription: null,
+  isAuthenticated: false,
+  isGuestMode: false,
+  userRole: 'unknown',
+  subscriptionOwner: null,
+  trialDaysLeft: 0,
+} satisfies Partial<SessionState>;
+
+/** Calls back after each change, with the state before it. */
+export function onChange(
+  store: Store<SessionState>,
+  listener: (state: SessionState, before: SessionState) => void,
+): () => void {
+  let seen = store.get();
+  return store.subscribe(() => {
+    const before = seen;
+    seen = store.get();
+    if (seen !== before) listener(seen, before);
+  });
+}

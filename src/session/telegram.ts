@@ -1,0 +1,195 @@
+import { TELEGRAM_BOT_USERNAME } from '@/core/config';
+import { storage } from '@/core/storage';
+import { appState } from '@/platform/appState';
+import { links } from '@/platform/links';
+import { PENDING_TRIAL_AFTER_AUTH_KEY, SESSION_KEYS, removeEach, writeFlag } from './flags';
+import { messageOf } from './messageOf';
+import { entryRole } from './roles';
+import type { Session } from './session';
+import type { SessionActions } from './types';
+
+const POLL_MS = 2500;
+const POLL_LIMIT_MS = 120_000;
+const MIN_TOKEN_LENGTH = 10;
+
+export type Telegram = Pick<SessionActions, 'startTelegramLinking' | 'linkTelegramAccount'>;
+
+export function telegram(session: Session): Telegram {
+  const { api, analytics } = session.services;
+  let loginPolls = 0;
+
+  function fail(properties: Record<string, unknown>, errorCode: string, severity = 'warning'): false {
+    analytics.trackNow(
+      'auth_failed',
+      { method: 'telegram', ...properties },
+      { status: 'failed', errorCode, severity },
+    );
+    return false;
+  }
+
+  function succeed(properties: Record<string, unknown> = {}): true {
+    analytics.trackNow('auth_succeeded', { method: 'telegram', ...properties }, { status: 'success' });
+    return true;
+  }
+
+  async function logIn(): Promise<boolean> {
+    const answer = await api.getTelegramLinkToken();
+    const token = answer.success ? answer.data.link_token : undefined;
+    if (!token) {
+      return fail({ stage: 'link_token', reason: answer.error }, 'TELEGRAM_LINK_TOKEN_FAILED');
+    }
+    const url = `https://t.me/${TELEGRAM_BOT_USERNAME}?start=${encodeURIComponent(`auth_${token}`)}`;
+    if (!(await links.canOpenURL(url))) return fail({ stage: 'open_url' }, 'TELEGRAM_OPEN_FAILED');
+    await links.openURL(url);
+    return pollLogin(token);
+  }
+
+  async function link(): Promise<boolean> {
+    const answer = await api.createTelegramLink();
+    if (!answer.success) {
+      return fail({ stage: 'link_create', reason: answer.error }, 'TELEGRAM_LINK_CREATE_FAILED');
+    }
+    const { status, token, url } = answer.data;
+    if (status === 'linked') {
+      await storage.remove(SESSION_KEYS.identityPending);
+      return true;
+    }
+    if (!token || !url) return false;
+    if (!(await links.canOpenURL(url))) return fail({ stage: 'open_url' }, 'TELEGRAM_OPEN_FAILED');
+    await links.openURL(url);
+    return pollLink(token);
+  }
+
+  function pollLogin(linkToken: string): Promise<boolean> {
+    const poll = ++loginPolls;
+    const epoch = storage.getSessionEpoch();
+    return pollUntilAnswered({
+      isCurrent: () => poll === loginPolls && epoch === storage.getSessionEpoch(),
+      onTimeout: () => fail({ stage: 'login_status', reason: 'timeout' }, 'TELEGRAM_LOGIN_TIMEOUT'),
+      async ask(isCurrent) {
+        const answer = await api.getTelegramLoginStatus(linkToken);
+        if (!isCurrent()) return false;
+        if (!answer.success) return null;
+        const { status, accessToken, refreshToken, user, subscription, role } = answer.data;
+        if (status === 'expired') {
+          return fail({ stage: 'login_status', reason: 'expired' }, 'TELEGRAM_LOGIN_EXPIRED');
+        }
+        if (status !== 'linked' || !accessToken) return null;
+        // Raises the session epoch; this poll has its answer and doesn't ask any more whether it is current.
+        await session.signInWithBackendSession(accessToken, user, subscription, {
+          guestMode: false,
+          role: entryRole(role, false),
+          refreshToken,
+        });
+        await removeEach([SESSION_KEYS.identityPending, SESSION_KEYS.telegramAuthMode]);
+        return succeed();
+      },
+    });
+  }
+
+  function pollLink(token: string): Promise<boolean> {
+    const epoch = storage.getSessionEpoch();
+    return pollUntilAnswered({
+      isCurrent: () => epoch === storage.getSessionEpoch(),
+      onTimeout: () => fail({ stage: 'link_status', reason: 'timeout' }, 'TELEGRAM_LINK_TIMEOUT'),
+      async ask(isCurrent) {
+        const answer = await api.getTelegramLinkStatus(token);
+        if (!isCurrent()) return false;
+        if (!answer.success) return null;
+        const { status, accessToken, refreshToken } = answer.data;
+        if (status === 'expired' || status === 'conflict') {
+          const errorCode = status === 'expired' ? 'TELEGRAM_LINK_EXPIRED' : 'TELEGRAM_ALREADY_LINKED';
+          return fail({ stage: 'link_status', reason: status }, errorCode);
+        }
+        if (status !== 'linked') return null;
+        // The same account with new tokens: nothing of it is wiped.
+        if (accessToken) {
+          await storage.setAuthToken(accessToken);
+          if (refreshToken) await storage.setRefreshToken(refreshToken);
+        }
+        await storage.remove(SESSION_KEYS.identityPending);
+        const me = await api.getMobileMe();
+        if (!isCurrent()) return false;
+        if (me.success) await session.applyMobileMeByUser(me.data);
+        return succeed();
+      },
+    });
+  }
+
+  return {
+    async startTelegramLinking(mode = 'login') {
+      analytics.trackNow('auth_started', { method: 'telegram' });
+      try {
+        await Promise.all([
+          writeFlag(SESSION_KEYS.identityPending, true),
+          storage.setString(SESSION_KEYS.telegramAuthMode, mode),
+        ]);
+        return await (mode === 'link' ? link() : logIn());
+      } catch (error) {
+        return fail({ stage: 'start', reason: messageOf(error) }, 'TELEGRAM_AUTH_THROW', 'error');
+      }
+    },
+
+    async linkTelegramAccount(token) {
+      analytics.trackNow('auth_started', { method: 'telegram', stage: 'deep_link' });
+      if (!token || token.length < MIN_TOKEN_LENGTH) {
+        return fail({ stage: 'deep_link' }, 'INVALID_TOKEN_FORMAT');
+      }
+      try {
+        const mode = await storage.getString(SESSION_KEYS.telegramAuthMode);
+        // The mode outlives its procedure; without a session there is nothing to convert.
+        const converts = mode === 'link' && Boolean(await storage.getAuthToken());
+        const answer = await (converts ? api.convertAppUser(token) : api.authenticateWithToken(token));
+        if (!answer.success) {
+          return answer.error ? fail({ reason: answer.error }, 'TELEGRAM_AUTH_FAILED') : false;
+        }
+        const { accessToken, refreshToken, user, subscription } = answer.data;
+        const role = entryRole(answer.data.role, false);
+        await session.signInWithBackendSession(accessToken, user, subscription, {
+          guestMode: false,
+          role,
+          refreshToken,
+        });
+        succeed({ user_id: user?.id, role });
+        await removeEach([PENDING_TRIAL_AFTER_AUTH_KEY, SESSION_KEYS.telegramAuthMode]);
+        return true;
+      } catch (error) {
+        session.set({ isLoading: false, authHydrating: false });
+        return fail({ reason: messageOf(error) }, 'TELEGRAM_AUTH_THROW', 'error');
+      }
+    },
+  };
+}
+
+interface Poll {
+  isCurrent(): boolean;
+  /** The outcome, or null to go on asking. */
+  ask(isCurrent: () => boolean): Promise<boolean | null>;
+  onTimeout(): boolean;
+}
+
+async function pollUntilAnswered({ isCurrent, ask, onTimeout }: Poll): Promise<boolean> {
+  const deadline = Date.now() + POLL_LIMIT_MS;
+  let endWait: () => void = () => undefined;
+  // The user confirms in Telegram and comes back: then the answer is there.
+  const unsubscribe = appState.subscribe((state) => {
+    if (state === 'active') endWait();
+  });
+  try {
+    while (Date.now() < deadline) {
+      await new Promise<void>((resolve) => {
+        const timer = setTimeout(resolve, POLL_MS);
+        endWait = () => {
+          clearTimeout(timer);
+          resolve();
+        };
+      });
+      if (!isCurrent()) return false;
+      const outcome = await ask(isCurrent);
+      if (outcome !== null) return outcome;
+    }
+    return isCurrent() && onTimeout();
+  } finally {
+    unsubscribe();
+  }
+}

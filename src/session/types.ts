@@ -1,0 +1,87 @@
+import type { MobileMe, SessionRole, Subscription, User } from '@/core/records';
+import type { DeviceLimitInfo } from '@/vpn/deviceSlot';
+
+export type SubscriptionOwner = NonNullable<MobileMe['owner']>;
+
+export interface SessionPermissions {
+  canInvite: boolean;
+  canRenameAnyDevice: boolean;
+  canDeleteAnyDevice: boolean;
+}
+
+export type SlotCheckStatus = 'ok' | 'limit' | 'skipped' | 'error';
+
+/** Set while this device holds no slot in the account; its actions are the ways out. */
+export interface DeviceLimitBlocker extends DeviceLimitInfo {
+  removeDevice(deviceId: string): Promise<{ ok: true } | { ok: false; error: string | null }>;
+  refresh(options?: { afterPayment?: boolean }): Promise<SlotCheckStatus>;
+  /** Leaves the account and goes on as a new guest. */
+  cancel(): Promise<void>;
+}
+
+export interface SessionState {
+  user: User | null;
+  subscription: Subscription | null;
+  isAuthenticated: boolean;
+  isGuestMode: boolean;
+  /** A guest account is being registered. */
+  isLoading: boolean;
+  /** The start has not yet decided what to show. */
+  authHydrating: boolean;
+  /** The first reading of the account since the start has not yet ended: `subscription` may be a placeholder. */
+  initialSubscriptionSyncPending: boolean;
+  trialDaysLeft: number;
+  userRole: SessionRole;
+  subscriptionOwner: SubscriptionOwner | null;
+  currentDeviceId: string | null;
+  deviceLimitBlocker: DeviceLimitBlocker | null;
+  deviceSlotChecking: boolean;
+}
+
+export type EmailErrorKind =
+  'email_conflict' | 'rate_limited' | 'code_expired' | 'code_invalid' | 'network' | 'unknown';
+
+export type EmailLoginResult = { ok: true } | { ok: false; errorCode: EmailErrorKind };
+
+export interface SignInOptions {
+  guestMode?: boolean;
+  role?: string;
+  refreshToken?: string;
+}
+
+export type TelegramMode = 'login' | 'link';
+
+export interface SessionActions {
+  setCurrentDeviceIdLocal(id: string): Promise<void>;
+  ensureDeviceSlot(options?: { blocking?: boolean }): Promise<SlotCheckStatus>;
+  /** Enters a session from a one-time Telegram token. */
+  login(token: string): Promise<boolean>;
+  loginWithEmail(email: string, code: string): Promise<EmailLoginResult>;
+  loginWithSocial(provider: string, identityToken: string, email?: string, name?: string): Promise<boolean>;
+  logout(): Promise<void>;
+  refreshSubscription(options?: { force?: boolean }): Promise<void>;
+  /** Lays renewal settings from a server answer over the subscription; returns the renewal flag it carried. */
+  applySubscriptionUpdate(patch: unknown): boolean | undefined;
+  refreshSessionAfterPurchase(): Promise<void>;
+  /** True when a guest session was entered or restored. */
+  startGuestTrial(): Promise<boolean>;
+  /** Exchanges the token of a deep link for a session. */
+  linkTelegramAccount(token: string | null | undefined): Promise<boolean>;
+  startTelegramLinking(mode?: TelegramMode): Promise<boolean>;
+  updateUser(next: User | null | ((current: User | null) => User | null)): void;
+  /**
+   * Wipes what the previous session left and enters the new one. Rejects when that fails; without an
+   * access token it rejects before anything is touched.
+   */
+  signInWithBackendSession(
+    accessToken: string | null | undefined,
+    user: User | null | undefined,
+    subscription: unknown,
+    options?: SignInOptions,
+  ): Promise<void>;
+}
+
+/** What `useAuth` gives. */
+export interface AuthContextValue extends SessionState, SessionActions {
+  permissions: SessionPermissions;
+}
