@@ -1,11 +1,11 @@
-import { use, type ComponentProps } from 'react';
+import { use, type ComponentProps, type Ref } from 'react';
 import { Text as SystemText, TextInput as SystemTextInput, unstable_TextAncestorContext } from 'react-native';
 import { useStore } from '@/core/store';
 import { loadFonts } from '../fonts';
 import { defaultFontScaleCap } from './scaling';
 
 export type TextProps = ComponentProps<typeof SystemText>;
-export type TextInputProps = ComponentProps<typeof SystemTextInput>;
+export type TextInputProps = ComponentProps<typeof SystemTextInput> & { ref?: Ref<SystemTextInput> };
 export type TextInputRef = SystemTextInput;
 
 loadFonts();

@@ -1,19 +1,25 @@
-import type { ComponentProps } from 'react';
+import type { ComponentProps, Ref } from 'react';
 import { StyleSheet, Text as SystemText, TextInput as SystemTextInput, type TextStyle } from 'react-native';
 import { useStore } from '@/core/store';
-import { useWindowMetrics } from '../appearance';
 import { fontStack, loadFonts } from '../fonts/index.web';
 import { layoutDirection } from '../layoutDirection';
+import { world } from '../simulated/world';
 import { defaultFontScaleCap } from './scaling';
 
 export type TextProps = ComponentProps<typeof SystemText>;
-export type TextInputProps = ComponentProps<typeof SystemTextInput>;
+export type TextInputProps = ComponentProps<typeof SystemTextInput> & { ref?: Ref<SystemTextInput> };
 export type TextInputRef = SystemTextInput;
 
 loadFonts();
 
 /** Browsers know neither the device's font families nor its font size, so both are worked out here. */
-export function Text({ style, maxFontSizeMultiplier, allowFontScaling, textBreakStrategy, ...props }: TextProps) {
+export function Text({
+  style,
+  maxFontSizeMultiplier,
+  allowFontScaling,
+  textBreakStrategy,
+  ...props
+}: TextProps) {
   const scale = useTextScale(allowFontScaling === false ? 1 : maxFontSizeMultiplier);
   const balanced = textBreakStrategy === 'balanced' && BALANCED;
   return <SystemText {...props} style={[browserStyle(style, scale), balanced]} />;
@@ -26,13 +32,19 @@ export function TextInput({ style, maxFontSizeMultiplier, allowFontScaling, ...p
 
 function useTextScale(cap: number | null | undefined): number {
   const general = useStore(defaultFontScaleCap);
-  const { fontScale } = useWindowMetrics();
+  const fontScale = useStore(world.appearance, (settings) => settings.fontScale);
   return Math.min(fontScale, cap || general || Infinity);
 }
 
 function browserStyle(style: TextProps['style'], scale: number): TextStyle {
-  const { fontFamily, fontSize, lineHeight, letterSpacing, includeFontPadding: _, ...rest } =
-    StyleSheet.flatten(style) ?? {};
+  const {
+    fontFamily,
+    fontSize,
+    lineHeight,
+    letterSpacing,
+    includeFontPadding: _,
+    ...rest
+  } = StyleSheet.flatten(style) ?? {};
   const result: TextStyle = rest;
   // Without a size of its own a text takes the outer text's size and face.
   if (fontSize !== undefined || fontFamily !== undefined) result.fontFamily = fontStack(fontFamily);

@@ -1,0 +1,85 @@
+import { createContext, use, useCallback, useEffect, useMemo, useState, type ReactNode } from 'react';
+import { storage } from '@/core/storage';
+import { changeAppLanguage, detectDeviceLanguage, getI18nLanguage, getI18nLocaleTag } from './i18n';
+import {
+  isAppLanguage,
+  LANGUAGE_STORAGE_KEY,
+  localeTagForLanguage,
+  SUPPORTED_LANGUAGES,
+  type AppLanguage,
+  type LanguageOption,
+} from './languages';
+
+export interface LanguageContextValue {
+  language: string;
+  localeTag: string;
+  supportedLanguages: readonly LanguageOption[];
+  /** The stored choice has been restored, or couldn't be. */
+  languageReady: boolean;
+  /** True when the writing direction changed, which takes a restart. Fails when the choice can't be stored. */
+  setLanguage: (code: string) => Promise<boolean>;
+}
+
+const LanguageContext = createContext<LanguageContextValue | null>(null);
+
+export function useLanguage(): LanguageContextValue {
+  const value = use(LanguageContext);
+  if (!value) throw new Error('useLanguage must be used within LanguageProvider');
+  return value;
+}
+
+export function LanguageProvider({ children }: { children: ReactNode }) {
+  const [language, setCurrent] = useState<string>(getI18nLanguage);
+  const [languageReady, setReady] = useState(false);
+
+  useEffect(() => {
+    let mounted = true;
+    const apply = async (code: AppLanguage) => {
+      if (!mounted) return;
+      await changeAppLanguage(code);
+      if (mounted) setCurrent(code);
+    };
+    const restore = async () => {
+      try {
+        await apply(await storedLanguage());
+      } catch {
+        await apply(detectDeviceLanguage());
+      } finally {
+        if (mounted) setReady(true);
+      }
+    };
+    restore().catch(() => undefined);
+    return () => {
+      mounted = false;
+    };
+  }, []);
+
+  const setLanguage = useCallback(async (code: string) => {
+    const restartNeeded = await changeAppLanguage(code);
+    await storage.setString(LANGUAGE_STORAGE_KEY, code);
+    setCurrent(code);
+    return restartNeeded;
+  }, []);
+
+  const value = useMemo<LanguageContextValue>(
+    () => ({
+      language,
+      localeTag: languageReady ? getI18nLocaleTag() : localeTagForLanguage(language),
+      supportedLanguages: SUPPORTED_LANGUAGES,
+      languageReady,
+      setLanguage,
+    }),
+    [language, languageReady, setLanguage],
+  );
+  return <LanguageContext value={value}>{children}</LanguageContext>;
+}
+
+async function storedLanguage(): Promise<AppLanguage> {
+  const stored = await storage.getString(LANGUAGE_STORAGE_KEY);
+  if (stored === 'uk') {
+    // Ukrainian was offered once; its users read Russian now.
+    await storage.setString(LANGUAGE_STORAGE_KEY, 'ru');
+    return 'ru';
+  }
+  return isAppLanguage(stored) ? stored : detectDeviceLanguage();
+}

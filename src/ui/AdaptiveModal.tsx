@@ -1,0 +1,287 @@
+import { useEffect, useInsertionEffect, useLayoutEffect, useRef, type ReactNode } from 'react';
+import {
+  Animated,
+  Easing,
+  KeyboardAvoidingView,
+  Pressable,
+  ScrollView,
+  StyleSheet,
+  View,
+  type StyleProp,
+  type ViewStyle,
+} from 'react-native';
+import { afterInteractions, createInteractionHandle } from '@/core/afterInteractions';
+import { useTranslation } from '@/i18n/useTranslation';
+import { NATIVE_DRIVER } from '@/platform/animation';
+import { useWindowMetrics } from '@/platform/appearance';
+import { ModalWindow } from '@/platform/modal';
+import { useSafeAreaInsets } from '@/platform/safeArea';
+import { fade, useAnimatedValue } from './animation';
+import { useRedesignTokens } from './redesign';
+import { SvgIcon } from './SvgIcon';
+import { radius, spacing } from './tokens';
+import { useEscapeKey } from './useEscapeKey';
+import { usePanResponder } from './usePanResponder';
+import { useReducedMotion } from './useReducedMotion';
+
+export interface AdaptiveModalProps {
+  visible: boolean;
+  /** The user wants to close; the owner does it by setting `visible` to false. */
+  onClose: () => void;
+  children?: ReactNode;
+  variant?: 'dialog' | 'sheet';
+  dismissible?: boolean;
+  keyboardAware?: boolean;
+  contentStyle?: StyleProp<ViewStyle>;
+  maxWidth?: number;
+  accessibilityLabel?: string;
+  scrollable?: boolean;
+  /** Once after each close, when the window is gone and the screen behind has settled. */
+  onClosed?: () => void;
+}
+
+const EDGE = 14;
+const SIDE = 12;
+
+/** The application's one modal surface: a centred dialog or a bottom sheet over a dimmed backdrop. */
+export function AdaptiveModal(props: AdaptiveModalProps) {
+  const { visible, onClose, variant, dismissible = true, keyboardAware = false } = props;
+  const isSheet = variant === 'sheet';
+  const progress = useAnimatedValue(visible ? 1 : 0);
+  const drag = useAnimatedValue(0);
+  const reduced = useReducedMotion();
+  useEntrance(visible, reduced, progress, drag);
+  useClosedReport(visible, props.onClosed);
+
+  const requestClose = () => {
+    if (dismissible) onClose();
+  };
+  useEscapeKey(visible && dismissible ? requestClose : undefined);
+
+  if (!visible) return null;
+  const area = (
+    <ModalArea {...props} isSheet={isSheet} progress={progress} drag={drag} requestClose={requestClose} />
+  );
+  return (
+    <ModalWindow onRequestClose={requestClose} label={props.accessibilityLabel}>
+      {keyboardAware ? (
+        <KeyboardAvoidingView behavior="height" style={styles.fill}>
+          {area}
+        </KeyboardAvoidingView>
+      ) : (
+        area
+      )}
+    </ModalWindow>
+  );
+}
+
+interface ModalAreaProps extends AdaptiveModalProps {
+  isSheet: boolean;
+  progress: Animated.Value;
+  drag: Animated.Value;
+  requestClose: () => void;
+}
+
+function ModalArea(props: ModalAreaProps) {
+  const { isSheet, progress, drag, requestClose, dismissible = true, children } = props;
+  const { card, line, isDark } = useRedesignTokens();
+  const insets = useSafeAreaInsets();
+  const { height } = useWindowMetrics();
+  const bottom = Math.max(insets.bottom, SIDE);
+  const along = (from: number, to: number) =>
+    progress.interpolate({ inputRange: [0, 1], outputRange: [from, to] });
+  const entrance = along(isSheet ? 32 : 12, 0);
+
+  return (
+    <View style={styles.fill}>
+      <Animated.View style={[styles.backdrop, { opacity: along(0, isDark ? 0.62 : 0.46) }]} />
+      {dismissible ? (
+        <Pressable
+          style={StyleSheet.absoluteFill}
+          onPress={requestClose}
+          accessible={false}
+          focusable={false}
+          importantForAccessibility="no"
+          testID="modal-outside"
+        />
+      ) : null}
+      <View
+        style={[
+          styles.positioner,
+          { paddingTop: insets.top + EDGE, paddingBottom: bottom },
+          isSheet ? styles.atBottom : styles.centred,
+        ]}
+      >
+        <Animated.View
+          aria-modal
+          accessibilityLabel={props.accessibilityLabel}
+          onAccessibilityEscape={requestClose}
+          testID="modal-surface"
+          style={[
+            styles.surface,
+            isSheet ? styles.sheet : styles.dialog,
+            {
+              backgroundColor: card,
+              borderColor: line,
+              shadowOpacity: isDark ? 0.34 : 0.18,
+              maxWidth: props.maxWidth ?? (isSheet ? 620 : 430),
+              maxHeight: Math.max(0, height - insets.top - bottom - 2 * EDGE),
+              opacity: progress,
+              transform: [
+                { translateY: isSheet ? Animated.add(entrance, drag) : entrance },
+                { scale: along(isSheet ? 0.99 : 0.965, 1) },
+              ],
+            },
+            props.contentStyle,
+          ]}
+        >
+          {isSheet ? <SheetHeader dismissible={dismissible} drag={drag} requestClose={requestClose} /> : null}
+          {props.scrollable ? (
+            <ScrollView
+              style={styles.scroll}
+              keyboardShouldPersistTaps="handled"
+              keyboardDismissMode="on-drag"
+              nestedScrollEnabled
+              bounces={false}
+              showsVerticalScrollIndicator={false}
+            >
+              {children}
+            </ScrollView>
+          ) : (
+            children
+          )}
+        </Animated.View>
+      </View>
+    </View>
+  );
+}
+
+interface SheetHeaderProps {
+  dismissible: boolean;
+  drag: Animated.Value;
+  requestClose: () => void;
+}
+
+/** The grabber and the close button; a pull downwards here closes the sheet. */
+function SheetHeader({ dismissible, drag, requestClose }: SheetHeaderProps) {
+  const { sunken, ink, lineStrong } = useRedesignTokens();
+  const { t } = useTranslation();
+  const reduced = useReducedMotion();
+  const pan = usePanResponder({
+    claimTouch: () => dismissible,
+    claimMove: ({ dx, dy }) => dismissible && dy > 8 && dy > Math.abs(dx),
+    onMove: ({ dy }) => {
+      if (!reduced) drag.setValue(Math.max(0, dy));
+    },
+    onRelease: ({ dy, vy }) => {
+      if (dy > 55 || (dy > 22 && vy > 0.7)) requestClose();
+      else springBack(drag);
+    },
+    onTerminate: () => drag.setValue(0),
+  });
+
+  return (
+    <View {...pan.panHandlers} style={styles.header} testID="modal-header">
+      <View style={[styles.grabber, { backgroundColor: lineStrong }]} />
+      {dismissible ? (
+        <Pressable
+          role="button"
+          aria-label={t('common.close')}
+          onPress={requestClose}
+          hitSlop={4}
+          style={({ pressed }) => [styles.close, { backgroundColor: sunken, opacity: pressed ? 0.75 : 1 }]}
+        >
+          <SvgIcon name="x" size={18} color={ink} />
+        </Pressable>
+      ) : null}
+    </View>
+  );
+}
+
+function springBack(drag: Animated.Value): void {
+  Animated.spring(drag, {
+    toValue: 0,
+    speed: 28,
+    bounciness: 2,
+    useNativeDriver: NATIVE_DRIVER,
+    isInteraction: false,
+  }).start();
+}
+
+/** Plays before the first frame is shown, so that the surface never flashes at its end state. */
+function useEntrance(visible: boolean, reduced: boolean, progress: Animated.Value, drag: Animated.Value) {
+  useLayoutEffect(() => {
+    if (!visible) return;
+    drag.setValue(0);
+    if (reduced) {
+      progress.setValue(1);
+      return;
+    }
+    progress.setValue(0);
+    const animation = fade(progress, 1, 280, Easing.out(Easing.cubic));
+    animation.start(createInteractionHandle());
+    return () => animation.stop();
+  }, [visible, reduced, progress, drag]);
+
+  useLayoutEffect(() => {
+    if (!visible) progress.setValue(0);
+  }, [visible, progress]);
+}
+
+/** The report outlives the component: an owner may drop the modal together with what it showed. */
+function useClosedReport(visible: boolean, onClosed: (() => void) | undefined) {
+  const latest = useRef(onClosed);
+  const wasOpen = useRef(visible);
+  const changes = useRef(0);
+  useInsertionEffect(() => {
+    latest.current = onClosed;
+  });
+  useEffect(() => {
+    const change = ++changes.current;
+    const closes = wasOpen.current && !visible;
+    wasOpen.current = visible;
+    if (!closes) return;
+    requestAnimationFrame(() => {
+      afterInteractions(() => {
+        if (changes.current === change) latest.current?.();
+      });
+    });
+  }, [visible]);
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  backdrop: { ...StyleSheet.absoluteFill, backgroundColor: '#000000', pointerEvents: 'none' },
+  positioner: {
+    ...StyleSheet.absoluteFill,
+    paddingHorizontal: SIDE,
+    alignItems: 'center',
+    pointerEvents: 'box-none',
+  },
+  centred: { justifyContent: 'center' },
+  atBottom: { justifyContent: 'flex-end' },
+  surface: {
+    width: '100%',
+    overflow: 'hidden',
+    borderWidth: StyleSheet.hairlineWidth,
+    shadowColor: '#000000',
+    shadowOffset: { width: 0, height: 14 },
+    shadowRadius: 30,
+    elevation: 22,
+  },
+  dialog: { borderRadius: radius.xl, padding: spacing.xl },
+  sheet: { borderRadius: radius.xxl, paddingHorizontal: 20, paddingTop: 12, paddingBottom: 20 },
+  scroll: { flexGrow: 0, flexShrink: 1 },
+  header: { height: 42, alignItems: 'center' },
+  grabber: { width: 36, height: 4, borderRadius: 2, marginTop: 2 },
+  close: {
+    position: 'absolute',
+    top: 0,
+    end: 0,
+    width: 40,
+    height: 40,
+    borderRadius: 20,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+});

@@ -1,0 +1,147 @@
+import { useEffect } from 'react';
+import {
+  ActivityIndicator,
+  Animated,
+  Pressable,
+  StyleSheet,
+  View,
+  type StyleProp,
+  type ViewStyle,
+} from 'react-native';
+import { NATIVE_DRIVER } from '@/platform/animation';
+import { Text } from '@/platform/text';
+import { fade, useAnimatedValue } from './animation';
+import { useRedesignTokens } from './redesign';
+import { SvgIcon, type IconName } from './SvgIcon';
+import { FONT_SCALE, Fonts, radius, sizes } from './tokens';
+import { useReducedMotion } from './useReducedMotion';
+
+export interface CRButtonProps {
+  title: string;
+  onPress?: () => void;
+  kind?: 'solid' | 'ink' | 'ghost' | 'soft';
+  size?: 'lg' | 'md';
+  icon?: IconName;
+  disabled?: boolean;
+  /** A spinner in place of the title; the button keeps its size. */
+  loading?: boolean;
+  /** For the outer container, which carries the press movement. */
+  style?: StyleProp<ViewStyle>;
+  maxFontSizeMultiplier?: number;
+}
+
+export function CRButton(props: CRButtonProps) {
+  const {
+    title,
+    onPress,
+    kind = 'solid',
+    size = 'lg',
+    icon,
+    disabled = false,
+    loading = false,
+    style,
+  } = props;
+  const colors = useKindColors()[kind];
+  const inert = disabled || loading;
+  const press = usePressScale(inert);
+  return (
+    <Animated.View style={[style, { transform: [{ scale: press.scale }] }]}>
+      <Pressable
+        role="button"
+        aria-label={title}
+        aria-disabled={inert}
+        aria-busy={loading}
+        disabled={inert}
+        onPress={onPress}
+        onPressIn={press.onPressIn}
+        onPressOut={press.onPressOut}
+        style={({ pressed }) => [
+          styles.button,
+          {
+            minHeight: size === 'lg' ? sizes.buttonHeight : sizes.buttonHeightMedium,
+            backgroundColor: colors.fill,
+            borderColor: colors.border,
+            opacity: disabled ? 0.48 : pressed ? 0.9 : 1,
+          },
+        ]}
+      >
+        <View aria-hidden={loading} style={[styles.content, loading && styles.hidden]}>
+          {icon ? <SvgIcon name={icon} size={18} color={colors.text} /> : null}
+          <Text
+            textBreakStrategy="balanced"
+            maxFontSizeMultiplier={props.maxFontSizeMultiplier ?? FONT_SCALE.control}
+            style={[styles.title, { color: colors.text, fontSize: size === 'lg' ? 16 : 15 }]}
+          >
+            {title}
+          </Text>
+        </View>
+        {loading ? (
+          <View style={styles.spinner}>
+            <ActivityIndicator size="small" color={colors.text} />
+          </View>
+        ) : null}
+      </Pressable>
+    </Animated.View>
+  );
+}
+
+function useKindColors() {
+  const tokens = useRedesignTokens();
+  const none = 'transparent';
+  return {
+    solid: { fill: tokens.accent, text: tokens.onAccent, border: none },
+    ink: { fill: tokens.ink, text: tokens.paper, border: none },
+    ghost: { fill: none, text: tokens.ink, border: tokens.lineStrong },
+    soft: { fill: tokens.accentWash, text: tokens.accentInk, border: none },
+  };
+}
+
+function usePressScale(inert: boolean) {
+  const scale = useAnimatedValue(1);
+  const reduced = useReducedMotion();
+  const still = inert || reduced;
+  useEffect(() => {
+    if (still) scale.setValue(1);
+    return () => scale.stopAnimation();
+  }, [still, scale]);
+  return {
+    scale,
+    onPressIn: () => {
+      if (!still) fade(scale, 0.96, 120).start();
+    },
+    onPressOut: () => {
+      if (reduced) scale.setValue(1);
+      else {
+        Animated.spring(scale, {
+          toValue: 1,
+          speed: 36,
+          bounciness: 0,
+          useNativeDriver: NATIVE_DRIVER,
+          isInteraction: false,
+        }).start();
+      }
+    },
+  };
+}
+
+const styles = StyleSheet.create({
+  button: {
+    minWidth: 44,
+    paddingVertical: 12,
+    paddingHorizontal: 18,
+    borderRadius: radius.md,
+    borderWidth: StyleSheet.hairlineWidth,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  content: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 9, maxWidth: '100%' },
+  hidden: { opacity: 0 },
+  title: {
+    flexShrink: 1,
+    textAlign: 'center',
+    lineHeight: 22,
+    fontWeight: '700',
+    fontFamily: Fonts.bodySemibold,
+  },
+  spinner: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
+});

@@ -1,0 +1,31 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, type StyleProp, type TextStyle } from 'react-native';
+import { Text } from '@/platform/text';
+import { useRedesignTokens } from './redesign';
+import { FONT_SCALE, Fonts } from './tokens';
+
+interface CREyebrowProps {
+  children?: ReactNode;
+  style?: StyleProp<TextStyle>;
+}
+
+/** The small caption above a title or a group. */
+export function CREyebrow({ children, style }: CREyebrowProps) {
+  const { inkDim } = useRedesignTokens();
+  return (
+    <Text maxFontSizeMultiplier={FONT_SCALE.control} style={[styles.text, { color: inkDim }, style]}>
+      {children}
+    </Text>
+  );
+}
+
+const styles = StyleSheet.create({
+  text: {
+    fontSize: 11,
+    lineHeight: 14,
+    fontWeight: '700',
+    fontFamily: Fonts.bodySemibold,
+    letterSpacing: 1.3,
+    textTransform: 'uppercase',
+  },
+});

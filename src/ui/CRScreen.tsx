@@ -1,0 +1,83 @@
+import type { ReactElement, ReactNode } from 'react';
+import {
+  KeyboardAvoidingView,
+  ScrollView,
+  StyleSheet,
+  View,
+  type RefreshControlProps,
+  type StyleProp,
+  type ViewStyle,
+} from 'react-native';
+import { useSafeAreaInsets } from '@/platform/safeArea';
+import { useRedesignTokens } from './redesign';
+import { layout } from './tokens';
+import { useWideLayout } from './useWideLayout';
+
+interface CRScreenProps {
+  children?: ReactNode;
+  scroll?: boolean;
+  /** Extra space below the content. */
+  bottomInset?: number;
+  contentStyle?: StyleProp<ViewStyle>;
+  /** The one of `@/platform/refreshControl`, which works in the browser too. */
+  refreshControl?: ReactElement<RefreshControlProps>;
+  keyboardAware?: boolean;
+}
+
+/** The frame of a full page: background, safe area, and a content column that stays readable on wide windows. */
+export function CRScreen(props: CRScreenProps) {
+  const {
+    children,
+    scroll = true,
+    bottomInset = 0,
+    contentStyle,
+    refreshControl,
+    keyboardAware = false,
+  } = props;
+  const { paper } = useRedesignTokens();
+  const insets = useSafeAreaInsets();
+  const wide = useWideLayout();
+  const content = [
+    styles.content,
+    { paddingBottom: Math.max(insets.bottom, 12) + bottomInset },
+    wide.isWide && [wide.contentStyle, styles.wide],
+    contentStyle,
+  ];
+  return (
+    <View
+      style={[
+        styles.page,
+        {
+          backgroundColor: paper,
+          paddingTop: insets.top,
+          paddingLeft: insets.left,
+          paddingRight: insets.right,
+        },
+      ]}
+    >
+      <KeyboardAvoidingView enabled={keyboardAware} style={styles.fill}>
+        {scroll ? (
+          <ScrollView
+            style={styles.fill}
+            contentContainerStyle={content}
+            refreshControl={refreshControl}
+            showsVerticalScrollIndicator={false}
+            keyboardShouldPersistTaps="handled"
+            keyboardDismissMode={keyboardAware ? 'on-drag' : 'none'}
+          >
+            {children}
+          </ScrollView>
+        ) : (
+          <View style={[styles.fill, content]}>{children}</View>
+        )}
+      </KeyboardAvoidingView>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1 },
+  fill: { flex: 1 },
+  content: { paddingHorizontal: layout.screenPaddingH, paddingTop: 8, gap: 16 },
+  wide: { paddingHorizontal: 28 },
+});

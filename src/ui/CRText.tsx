@@ -1,0 +1,35 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, type StyleProp, type TextStyle } from 'react-native';
+import { Text } from '@/platform/text';
+import { useRedesignTokens } from './redesign';
+import { Fonts } from './tokens';
+
+const TONES = {
+  primary: 'ink',
+  secondary: 'inkSoft',
+  tertiary: 'inkDim',
+  accent: 'accentInk',
+  success: 'good',
+  danger: 'danger',
+} as const;
+
+interface CRTextProps {
+  children?: ReactNode;
+  tone?: keyof typeof TONES;
+  style?: StyleProp<TextStyle>;
+  numberOfLines?: number;
+}
+
+/** Body text. */
+export function CRText({ children, tone = 'secondary', style, numberOfLines }: CRTextProps) {
+  const tokens = useRedesignTokens();
+  return (
+    <Text numberOfLines={numberOfLines} style={[styles.text, { color: tokens[TONES[tone]] }, style]}>
+      {children}
+    </Text>
+  );
+}
+
+const styles = StyleSheet.create({
+  text: { fontSize: 14, lineHeight: 20, fontFamily: Fonts.body },
+});

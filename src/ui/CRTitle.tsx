@@ -1,0 +1,33 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, type StyleProp, type TextStyle } from 'react-native';
+import { Text } from '@/platform/text';
+import { useRedesignTokens } from './redesign';
+import { FONT_SCALE, Fonts } from './tokens';
+
+interface CRTitleProps {
+  children?: ReactNode;
+  size?: 'sm' | 'md' | 'lg' | 'xl';
+  style?: StyleProp<TextStyle>;
+  numberOfLines?: number;
+}
+
+export function CRTitle({ children, size = 'md', style, numberOfLines }: CRTitleProps) {
+  const { ink } = useRedesignTokens();
+  return (
+    <Text
+      numberOfLines={numberOfLines}
+      maxFontSizeMultiplier={size === 'lg' || size === 'xl' ? FONT_SCALE.display : undefined}
+      style={[styles.title, styles[size], { color: ink }, style]}
+    >
+      {children}
+    </Text>
+  );
+}
+
+const styles = StyleSheet.create({
+  title: { fontWeight: '700', letterSpacing: 0, fontFamily: Fonts.displayBold },
+  sm: { fontSize: 20, lineHeight: 25, fontFamily: Fonts.body },
+  md: { fontSize: 26, lineHeight: 31 },
+  lg: { fontSize: 34, lineHeight: 39 },
+  xl: { fontSize: 56, lineHeight: 58 },
+});

@@ -1,0 +1,132 @@
+import { useState } from 'react';
+import { Pressable, ScrollView, StyleSheet, View } from 'react-native';
+import { i18n } from '@/i18n/i18n';
+import { useLanguage } from '@/i18n/LanguageProvider';
+import { formatLanguageLabel, type LanguageOption } from '@/i18n/languages';
+import { useTranslation } from '@/i18n/useTranslation';
+import { showAlert } from '@/platform/alerts';
+import { useWindowMetrics } from '@/platform/appearance';
+import { Text } from '@/platform/text';
+import { AdaptiveModal } from './AdaptiveModal';
+import { CRButton } from './CRButton';
+import { CRText } from './CRText';
+import { CRTitle } from './CRTitle';
+import { InlineBanner } from './InlineBanner';
+import { useRedesignTokens } from './redesign';
+import { SvgIcon } from './SvgIcon';
+import { FONT_SCALE, Fonts, radius } from './tokens';
+
+interface LanguageSheetProps {
+  visible: boolean;
+  onClose: () => void;
+}
+
+export function LanguageSheet({ visible, onClose }: LanguageSheetProps) {
+  const { language, supportedLanguages, setLanguage } = useLanguage();
+  const { t } = useTranslation();
+  const { height } = useWindowMetrics();
+  const [failed, setFailed] = useState(false);
+
+  const close = () => {
+    setFailed(false);
+    onClose();
+  };
+  const choose = async (code: string) => {
+    setFailed(false);
+    let restartNeeded: boolean;
+    try {
+      restartNeeded = await setLanguage(code);
+    } catch {
+      setFailed(true);
+      return;
+    }
+    close();
+    // Looked up only now, so that the alert speaks the new language.
+    if (restartNeeded) {
+      showAlert(i18n.t('settings.restartForDirectionTitle'), i18n.t('settings.restartForDirectionBody'));
+    }
+  };
+
+  return (
+    <AdaptiveModal
+      visible={visible}
+      onClose={close}
+      variant="sheet"
+      accessibilityLabel={t('settings.languageSheetTitle')}
+      contentStyle={{ maxHeight: height * 0.82 }}
+    >
+      <CRTitle size="sm">{t('settings.languageSheetTitle')}</CRTitle>
+      <CRText style={styles.subtitle}>{t('settings.languageSheetSubtitle')}</CRText>
+      {failed ? <InlineBanner type="error" message={t('common.tryLater')} /> : null}
+      <ScrollView
+        style={styles.list}
+        contentContainerStyle={styles.rows}
+        showsVerticalScrollIndicator={false}
+      >
+        {supportedLanguages.map((option) => (
+          <LanguageRow
+            key={option.code}
+            option={option}
+            selected={option.code === language}
+            onPress={() => void choose(option.code)}
+          />
+        ))}
+      </ScrollView>
+      <CRButton kind="soft" title={t('common.close')} onPress={close} />
+    </AdaptiveModal>
+  );
+}
+
+interface LanguageRowProps {
+  option: LanguageOption;
+  selected: boolean;
+  onPress: () => void;
+}
+
+function LanguageRow({ option, selected, onPress }: LanguageRowProps) {
+  const { accent, accentWash, card, line, ink, inkSoft } = useRedesignTokens();
+  return (
+    <Pressable
+      role="button"
+      aria-selected={selected}
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.row,
+        {
+          backgroundColor: selected ? accentWash : card,
+          borderColor: selected ? `${accent}55` : line,
+          opacity: pressed ? 0.75 : 1,
+        },
+      ]}
+    >
+      <View style={styles.copy}>
+        <Text maxFontSizeMultiplier={FONT_SCALE.row} style={[styles.name, { color: ink }]}>
+          {formatLanguageLabel(option)}
+        </Text>
+        <Text maxFontSizeMultiplier={FONT_SCALE.row} style={[styles.english, { color: inkSoft }]}>
+          {option.label}
+        </Text>
+      </View>
+      {selected ? <SvgIcon name="check" size={20} color={accent} /> : null}
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  subtitle: { marginTop: 2, marginBottom: 14 },
+  list: { maxHeight: 420, flexGrow: 0, flexShrink: 1, marginBottom: 14 },
+  rows: { gap: 8 },
+  row: {
+    minHeight: 56,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingVertical: 9,
+    paddingHorizontal: 14,
+    borderRadius: radius.md,
+    borderWidth: 1,
+  },
+  copy: { flex: 1 },
+  name: { fontSize: 15, lineHeight: 20, fontWeight: '600', fontFamily: Fonts.bodyMedium },
+  english: { fontSize: 13, lineHeight: 17, fontFamily: Fonts.body },
+});

@@ -1,0 +1,25 @@
+import { StyleSheet, View } from 'react-native';
+import { getI18nLanguage } from '@/i18n/i18n';
+import { useTranslation } from '@/i18n/useTranslation';
+import { Text } from '@/platform/text';
+import { useRedesignTokens } from './redesign';
+import { SvgIcon } from './SvgIcon';
+import { Fonts } from './tokens';
+
+/** The line that says who secures a payment. A caption of its own comes from the backend, in Russian only. */
+export function SecureBadge({ caption }: { caption?: string }) {
+  const { inkSoft } = useRedesignTokens();
+  const { t } = useTranslation();
+  const text = caption && getI18nLanguage() === 'ru' ? caption : t('trust.secureBadgeCaption');
+  return (
+    <View style={styles.row}>
+      <SvgIcon name="lock" size={15} color={inkSoft} />
+      <Text style={[styles.text, { color: inkSoft }]}>{text}</Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: 7 },
+  text: { flexShrink: 1, fontSize: 12.5, lineHeight: 17, fontFamily: Fonts.body },
+});

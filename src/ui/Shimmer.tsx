@@ -1,0 +1,55 @@
+import { useEffect } from 'react';
+import {
+  Animated,
+  Easing,
+  StyleSheet,
+  View,
+  type DimensionValue,
+  type StyleProp,
+  type ViewStyle,
+} from 'react-native';
+import { LinearGradient } from '@/platform/linearGradient';
+import { fade, useAnimatedValue } from './animation';
+import { useTheme } from './theme';
+import { useReducedMotion } from './useReducedMotion';
+
+interface ShimmerProps {
+  width?: DimensionValue;
+  height?: DimensionValue;
+  borderRadius?: number;
+  style?: StyleProp<ViewStyle>;
+}
+
+/** The placeholder of something that is loading. */
+export function Shimmer({ width = '100%', height = 20, borderRadius = 8, style }: ShimmerProps) {
+  const { theme } = useTheme();
+  const reduced = useReducedMotion();
+  const sweep = useAnimatedValue(0.5);
+  useEffect(() => {
+    if (reduced) {
+      sweep.setValue(0.5);
+      return;
+    }
+    sweep.setValue(0);
+    const loop = Animated.loop(fade(sweep, 1, 1500, Easing.linear));
+    loop.start();
+    return () => loop.stop();
+  }, [reduced, sweep]);
+  const translateX = sweep.interpolate({ inputRange: [0, 1], outputRange: [-200, 200] });
+  return (
+    <View
+      style={[styles.box, { width, height, borderRadius, backgroundColor: theme.backgroundSecondary }, style]}
+    >
+      <Animated.View style={[StyleSheet.absoluteFill, { transform: [{ translateX }] }]}>
+        <LinearGradient
+          colors={[theme.backgroundSecondary, theme.backgroundTertiary, theme.backgroundSecondary]}
+          start={{ x: 0, y: 0.5 }}
+          end={{ x: 1, y: 0.5 }}
+          style={StyleSheet.absoluteFill}
+        />
+      </Animated.View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ box: { overflow: 'hidden' } });

@@ -1,0 +1,38 @@
+import { createElement } from 'react';
+import type { StyleProp, ViewStyle } from 'react-native';
+import { layoutDirection } from '@/platform/layoutDirection';
+import { ICONS, type IconName } from './icons';
+
+export type { IconName } from './icons';
+
+interface SvgIconProps {
+  name: IconName;
+  size?: number;
+  color?: string;
+  width?: number;
+  height?: number;
+  style?: StyleProp<ViewStyle>;
+}
+
+/** They point along the reading direction. */
+const DIRECTIONAL: ReadonlySet<string> = new Set([
+  'chevron-right',
+  'chevron-left',
+  'arrow-right',
+  'arrow-left',
+  'right',
+  'left',
+]);
+const MIRRORED: ViewStyle = { transform: [{ scaleX: -1 }] };
+
+/** An icon of the set; a name without a drawing draws nothing. */
+export function SvgIcon({ name, size = 24, color = '#000', width, height, style }: SvgIconProps) {
+  if (!Object.hasOwn(ICONS, name)) return null;
+  const mirrored = DIRECTIONAL.has(name) && layoutDirection.isRTL();
+  return createElement(ICONS[name], {
+    color,
+    width: width || size,
+    height: height || size,
+    style: mirrored ? [MIRRORED, style] : style,
+  });
+}

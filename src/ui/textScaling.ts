@@ -1,0 +1,15 @@
+import { useWindowMetrics } from '@/platform/appearance';
+import { defaultFontScaleCap } from '@/platform/text/scaling';
+import { FONT_SCALE } from './tokens';
+
+/** From this font size on, rows and screens stack what they otherwise put side by side. */
+export const LARGE_TEXT_FONT_SCALE = 1.6;
+
+/** Called once, before anything is drawn. */
+export function installTextScalingLimits(): void {
+  defaultFontScaleCap.set(FONT_SCALE.max);
+}
+
+export function useLargeText(): boolean {
+  return useWindowMetrics().fontScale >= LARGE_TEXT_FONT_SCALE;
+}
