@@ -1238,7 +1238,7 @@ export const enStrings = {
     sectionTech: 'Technical',
     platform: 'Platform',
     protocol: 'Protocol',
-    footer: '© 2025 Corvath',
+    footer: '© 2025 Corvath. All rights reserved.',
   },
   trust: {
     documents: 'Documents',
