@@ -1,0 +1,179 @@
+import { keyValueStore } from '@/platform/keyValueStore';
+import { backendPort } from './backendPort';
+import { getDeviceId } from './identity';
+import { createSerialChain } from './serialChain';
+import { storage } from './storage';
+
+type Payload = Record<string, unknown>;
+
+/** A moment that the backend may answer with a push message. */
+export interface QueuedPushEvent {
+  id: string;
+  type: string;
+  payload: Payload;
+  occurredAt: string;
+  deviceId?: string;
+  /** Failed deliveries so far. */
+  attempts: number;
+}
+
+const QUEUE_KEY = '@corvath:event_queue_v1';
+const OPENED_ONCE_KEY = '@corvath:push_event_app_opened_once';
+const MAX_EVENTS = 200;
+/** Moments that happen once in a user's life go last when the queue is full. */
+const PROTECTED = /^(?:app_opened_first_time|trial_|purchase_|first_)/;
+
+const changeInOrder = createSerialChain();
+let flushing = false;
+let nextAttemptAt = 0;
+let counter = 0;
+
+export async function trackAppOpenedPushEvent(): Promise<void> {
+  if (await isFirstOpening()) await emitMobilePushEvent('app_opened_first_time');
+  await emitMobilePushEvent('app_opened');
+}
+
+export async function trackVpnConnectedPushEvent(): Promise<void> {
+  await emitMobilePushEvent('vpn_connected');
+}
+
+export async function trackPaywallViewedPushEvent(source?: string, extra?: Payload): Promise<void> {
+  await emitMobilePushEvent('paywall_viewed', { ...extra, ...(source && { source }) });
+}
+
+export async function trackCheckoutAbandonedPushEvent(
+  planId?: string,
+  sessionId?: string,
+  extra?: Payload,
+): Promise<void> {
+  await emitMobilePushEvent('checkout_abandoned', {
+    ...extra,
+    ...(planId && { plan_id: planId, planId }),
+    ...(sessionId && { session_id: sessionId, sessionId }),
+  });
+}
+
+export async function trackTrafficMilestonePushEvent(exhausted: boolean, payload?: Payload): Promise<void> {
+  await emitMobilePushEvent(exhausted ? 'traffic_exhausted' : 'traffic_milestone_80', payload);
+}
+
+/** True when something was delivered; the caller tries again until then. */
+export function trackNetworkSwitchedToLtePushEvent(payload?: Payload): Promise<boolean> {
+  return emitMobilePushEvent('network_switched_to_lte', payload);
+}
+
+/** Queues the event and flushes; true when that delivered at least one event. Never fails. */
+export async function emitMobilePushEvent(type: string, payload?: Payload): Promise<boolean> {
+  try {
+    const deviceId = await getDeviceId().catch(() => undefined);
+    await enqueueEvent(type, payload, deviceId);
+    return (await flushPushEvents()) > 0;
+  } catch {
+    return false;
+  }
+}
+
+/** Delivers what is queued while somebody is signed in; resolves to the number delivered and never fails. */
+export async function flushPushEvents(): Promise<number> {
+  try {
+    return (await storage.getAuthToken()) ? await flushEvents(deliverToBackend) : 0;
+  } catch {
+    return 0;
+  }
+}
+
+export async function enqueueEvent(
+  type: string,
+  payload: Payload = {},
+  deviceId?: string,
+  time = Date.now(),
+): Promise<QueuedPushEvent> {
+  const event: QueuedPushEvent = {
+    id: `${Date.now().toString(36)}-${(++counter).toString(36)}`,
+    type,
+    payload,
+    occurredAt: new Date(time).toISOString(),
+    ...(deviceId && { deviceId }),
+    attempts: 0,
+  };
+  await changeQueue((queue) => trim([...queue, event]));
+  return event;
+}
+
+/** Oldest first, up to the first failure; after one, nothing is tried until the back-off has passed. */
+export async function flushEvents(
+  deliver: (event: QueuedPushEvent) => Promise<boolean>,
+  now = Date.now(),
+): Promise<number> {
+  if (flushing || now < nextAttemptAt) return 0;
+  flushing = true;
+  try {
+    const delivered = new Set<string>();
+    let failed: QueuedPushEvent | undefined;
+    for (const event of await changeInOrder(readQueue)) {
+      if (!(await deliver(event).catch(() => false))) {
+        failed = { ...event, attempts: event.attempts + 1 };
+        break;
+      }
+      delivered.add(event.id);
+    }
+    if (delivered.size > 0 || failed) {
+      // Applied to the queue as it is now: others may have been added meanwhile.
+      await changeQueue((queue) =>
+        queue
+          .filter((event) => !delivered.has(event.id))
+          .map((event) => (event.id === failed?.id ? failed : event)),
+      );
+    }
+    nextAttemptAt = failed ? now + backOff(failed.attempts) : 0;
+    return delivered.size;
+  } finally {
+    flushing = false;
+  }
+}
+
+async function deliverToBackend({ type, payload, deviceId, occurredAt }: QueuedPushEvent): Promise<boolean> {
+  const result = await backendPort()?.ingestUserEvent(type, payload, deviceId, occurredAt);
+  return result?.success === true;
+}
+
+function backOff(attempts: number): number {
+  return Math.min(5000 * 2 ** (Math.min(attempts, 10) - 1), 300_000);
+}
+
+function trim(queue: QueuedPushEvent[]): QueuedPushEvent[] {
+  const kept = [...queue];
+  while (kept.length > MAX_EVENTS) {
+    const oldest = kept.findIndex(({ type }) => !PROTECTED.test(type));
+    kept.splice(Math.max(oldest, 0), 1);
+  }
+  return kept;
+}
+
+function changeQueue(change: (queue: QueuedPushEvent[]) => QueuedPushEvent[]): Promise<void> {
+  return changeInOrder(async () => {
+    const next = change(await readQueue());
+    // An event that can't be kept is lost: it isn't worth an error to whoever caused it.
+    await keyValueStore.setItem(QUEUE_KEY, JSON.stringify(next)).catch(() => undefined);
+  });
+}
+
+async function readQueue(): Promise<QueuedPushEvent[]> {
+  try {
+    const queue: unknown = JSON.parse((await keyValueStore.getItem(QUEUE_KEY)) ?? '[]');
+    return Array.isArray(queue) ? queue.filter((event) => typeof event?.type === 'string') : [];
+  } catch {
+    return [];
+  }
+}
+
+async function isFirstOpening(): Promise<boolean> {
+  try {
+    if (await keyValueStore.getItem(OPENED_ONCE_KEY)) return false;
+    await keyValueStore.setItem(OPENED_ONCE_KEY, 'true');
+    return true;
+  } catch {
+    // Better no first opening than one at every start.
+    return false;
+  }
+}
