@@ -76,9 +76,10 @@ export async function exchange(request: BackendRequest): Promise<ApiResponse> {
   }
 }
 
-/** False sends no such header: the platform adds the one for a form, with its boundary. */
-function contentTypeOf(body: unknown): string | false {
-  return body === undefined || isForm(body) ? false : 'application/json';
+/** False sends no such header; undefined leaves it to the platform, which adds a form's boundary. */
+function contentTypeOf(body: unknown): string | false | undefined {
+  if (body === undefined) return false;
+  return isForm(body) ? undefined : 'application/json';
 }
 
 function isForm(body: unknown): boolean {
