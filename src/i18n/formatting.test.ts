@@ -1,0 +1,57 @@
+import { formatBytes, formatDate, formatSubscriptionEnd } from './formatting';
+import { changeAppLanguage } from './i18n';
+
+afterEach(async () => {
+  jest.restoreAllMocks();
+  await changeAppLanguage('en');
+});
+
+test.each([
+  ['en', [0], '0 B'],
+  ['en', [-5], '0 B'],
+  ['en', [NaN], '0 B'],
+  ['en', [0.5], '0.5 B'],
+  ['en', [1023], '1,023 B'],
+  ['en', [1024], '1 KB'],
+  ['en', [1536, 1], '1.5 KB'],
+  ['en', [1536, 0], '2 KB'],
+  ['en', [1024 ** 5, -1], '1,024 TB'],
+  ['ru', [1536, 1], '1,5 КБ'],
+] as const)('in %s, %j bytes read %s', async (language, [bytes, digits], text) => {
+  await changeAppLanguage(language);
+  expect(formatBytes(bytes, digits)).toBe(text.replace(' ', '\u00a0'));
+});
+
+test('writes an amount by hand when the engine cannot', () => {
+  jest.spyOn(Number.prototype, 'toLocaleString').mockImplementation(() => {
+    throw new RangeError('no locale data');
+  });
+  expect(formatBytes(1536)).toBe('1.5\u00a0KB');
+});
+
+test('a subscription ends in Moscow time, with midnight written as 00', async () => {
+  expect(formatSubscriptionEnd('2026-12-31T20:59:00Z')).toBe('12/31/2026, 23:59 MSK');
+  expect(formatSubscriptionEnd('2026-12-31T21:05:00Z')).toBe('01/01/2027, 00:05 MSK');
+  await changeAppLanguage('ru');
+  expect(formatSubscriptionEnd('2026-12-31T20:59:00Z')).toBe('31.12.2026, 23:59 МСК');
+});
+
+test.each(['Europe/Moscow', ''])('a device without the zone %p still shows Moscow time', (missing) => {
+  const original = Date.prototype.toLocaleDateString;
+  jest.spyOn(Date.prototype, 'toLocaleDateString').mockImplementation(function (this: Date, tag, options) {
+    if (!missing || options?.timeZone === missing) throw new RangeError('no zone');
+    return original.call(this, tag, options);
+  });
+  const expected = missing ? '01/01/2027, 00:05 MSK' : '01.01.2027, 00:05 MSK';
+  expect(formatSubscriptionEnd('2026-12-31T21:05:00Z')).toBe(expected);
+});
+
+test('shows a dash for what is no date', () => {
+  expect([formatDate(''), formatDate(null), formatDate('soon'), formatSubscriptionEnd(undefined)]).toEqual([
+    '—',
+    '—',
+    '—',
+    '—',
+  ]);
+  expect(formatDate(new Date(2026, 11, 31))).toBe('12/31/2026');
+});

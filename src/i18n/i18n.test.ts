@@ -1,0 +1,65 @@
+import { changeAppLanguage, detectDeviceLanguage, getI18nLanguage, getI18nLocaleTag, i18n } from './i18n';
+
+let mockLocale: () => string;
+
+jest.mock('@/platform/layoutDirection', () => ({
+  layoutDirection: {
+    isRTL: () => false,
+    allowRTL: () => undefined,
+    forceRTL: () => undefined,
+    localeIdentifier: () => mockLocale?.() ?? 'en_US',
+  },
+}));
+
+afterEach(() => changeAppLanguage('en'));
+
+test('starts in the language of the device', () => {
+  mockLocale = () => 'kk_KZ';
+  expect(detectDeviceLanguage()).toBe('ru');
+  mockLocale = () => {
+    throw new Error('no constants');
+  };
+  jest
+    .spyOn(Intl.DateTimeFormat.prototype, 'resolvedOptions')
+    .mockReturnValueOnce({ locale: 'pt-BR' } as Intl.ResolvedDateTimeFormatOptions);
+  expect(detectDeviceLanguage()).toBe('pt');
+});
+
+test('chooses plural forms on an engine without plural rules', async () => {
+  const { PluralRules } = Intl;
+  Object.defineProperty(Intl, 'PluralRules', { configurable: true, value: undefined });
+  try {
+    const devices = (count: number) => i18n.t('plans.devicesFull', { count });
+    expect([1, 5].map(devices)).toEqual(['1 device', '5 devices']);
+    await changeAppLanguage('ru');
+    expect([1, 2, 5, 11, 21, 22].map(devices)).toEqual([
+      '1 устройство',
+      '2 устройства',
+      '5 устройств',
+      '11 устройств',
+      '21 устройство',
+      '22 устройства',
+    ]);
+    expect(i18n.t('common.day', { count: 1.5 })).toBe('дня');
+  } finally {
+    Object.defineProperty(Intl, 'PluralRules', { configurable: true, value: PluralRules });
+  }
+});
+
+test('shows parameters unchanged and texts that are empty on purpose', () => {
+  expect(i18n.t('home.greeting', { name: '<Tom & $t(common.ok)>' })).toBe('Hi, <Tom & $t(common.ok)>');
+  expect(i18n.t('deviceManage.unlinkRebind')).toBe('');
+});
+
+test('shows a missing text as its whole key, or as the given default', () => {
+  expect(i18n.t('incidents.status.late: 5 min')).toBe('incidents.status.late: 5 min');
+  expect(i18n.t('gifts.errors.new_code', { defaultValue: 'Sorry' })).toBe('Sorry');
+});
+
+test('falls back along the chain of a language', async () => {
+  await changeAppLanguage('fr');
+  expect(i18n.languages).toEqual(['fr', 'en']);
+  expect(i18n.t('about.website')).not.toBe('about.website');
+  expect([getI18nLanguage(), getI18nLocaleTag()]).toEqual(['fr', 'fr-FR']);
+  expect(i18n.t('common.close', { lng: 'be' })).toBe('Закрыть');
+});
