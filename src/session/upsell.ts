@@ -1,7 +1,7 @@
 import type { Subscription, SubscriptionAccess, User } from '@/core/records';
 import { storage } from '@/core/storage';
 import { resolveSubscriptionAccess, shouldShowGuestTrialUi } from '@/core/subscription';
-import { useAuth } from './AuthProvider';
+import { useAuth } from './useAuth';
 
 export const TRAFFIC_SOFT_RATIO = 0.5;
 export const TRAFFIC_WARN_RATIO = 0.8;

@@ -1,0 +1,578 @@
+import { getDeviceId } from '@/core/identity';
+import { loadOfflineSession, saveOfflineSession } from '@/core/offlineSession';
+import { queryClient } from '@/core/queryClient';
+import { storage } from '@/core/storage';
+import { simulated } from '@/platform/testing';
+import type { Session } from './session';
+import { jwt, me, subscription, testSession } from './testSession';
+
+const ANN = { id: '1', name: 'Ann', email: 'ann@example.org' };
+const BOB = { id: '2', name: 'Bob', email: 'bob@example.org' };
+const PREVIOUS_DEVICE = 'backend-device-of-ann';
+
+let stop: (() => void) | null = null;
+
+function start(session: Session): void {
+  stop = session.start();
+}
+
+/** Long enough for everything that doesn't wait for a timer of its own. */
+async function settle(ms = 10): Promise<void> {
+  await jest.advanceTimersByTimeAsync(ms);
+}
+
+async function storeSession(over: Record<string, string> = {}): Promise<void> {
+  await getDeviceId();
+  await storage.setAuthToken(jwt());
+  await storage.setRefreshToken('refresh');
+  await saveOfflineSession({ user: ANN, subscription: subscription() });
+  const flags = { '@corvath:guest_mode': 'false', '@corvath:user_role': 'owner', ...over };
+  for (const [key, value] of Object.entries(flags)) await storage.setString(key, value);
+  await storage.setCurrentDeviceId(PREVIOUS_DEVICE);
+  queryClient.setQueryData(['devices'], ['old device']);
+  simulated.keyValue.entries.set('corvath:rq_cache', 'old cache');
+}
+
+beforeEach(async () => {
+  jest.useFakeTimers();
+  await storage.clearAll();
+  queryClient.clear();
+});
+
+afterEach(() => {
+  stop?.();
+  stop = null;
+  queryClient.clear();
+  jest.useRealTimers();
+});
+
+describe('entering a session', () => {
+  test('raises the epoch first, wipes the previous account, then stores the new one', async () => {
+    await storeSession();
+    const { session, services, steps } = testSession();
+    start(session);
+    await settle();
+    const epoch = storage.getSessionEpoch();
+    let epochAtDisconnect = 0;
+    let tokenAtClear: unknown = 'not asked';
+    services.vpn.disconnect.mockImplementation(async () => {
+      epochAtDisconnect = storage.getSessionEpoch();
+      steps.push('disconnect');
+    });
+    services.catalogue.clearCache.mockImplementation(async () => {
+      tokenAtClear = await storage.getAuthToken();
+      steps.push('clear locations');
+    });
+    steps.length = 0;
+
+    await session.signInWithBackendSession('new token', BOB, subscription({ id: '8' }), { role: 'child' });
+
+    expect(epochAtDisconnect).toBe(epoch + 1);
+    expect(steps).toEqual(['disconnect', 'stop pulse', 'clear locations']);
+    expect(tokenAtClear).toBeNull();
+    expect(session.getValue()).toMatchObject({
+      user: BOB,
+      subscription: { id: '8' },
+      userRole: 'child',
+      isAuthenticated: true,
+      isGuestMode: false,
+      permissions: { canInvite: false },
+    });
+    expect(await storage.getAuthToken()).toBe('new token');
+    expect(await storage.getRefreshToken()).toBeNull();
+    expect(await loadOfflineSession()).toMatchObject({ user: BOB, subscription: { id: '8' } });
+    expect(queryClient.getQueryData(['devices'])).toBeUndefined();
+    expect(simulated.keyValue.entries.has('corvath:rq_cache')).toBe(false);
+    // Requests must not go out under the previous account's device.
+    expect(await storage.getCurrentDeviceId()).toBe(await getDeviceId());
+    expect(await getDeviceId()).not.toBe(PREVIOUS_DEVICE);
+  });
+
+  test.each([
+    ['no token', undefined],
+    ['a blank token', ' '],
+  ])('an answer with %s is a failed sign-in and leaves the old session alone', async (_name, accessToken) => {
+    await storeSession();
+    const { session, api, steps } = testSession();
+    start(session);
+    await settle();
+    const token = await storage.getAuthToken();
+    api.authEmailVerify.mockResolvedValue({
+      success: true,
+      data: { accessToken, user: BOB, subscription: null, role: 'owner' },
+    });
+    const epoch = storage.getSessionEpoch();
+
+    expect(await session.loginWithEmail('bob@example.org', '123456')).toEqual({
+      ok: false,
+      errorCode: 'unknown',
+    });
+    expect(storage.getSessionEpoch()).toBe(epoch);
+    expect(steps).not.toContain('disconnect');
+    expect(session.getValue().user).toMatchObject(ANN);
+    expect(await storage.getAuthToken()).toBe(token);
+  });
+
+  test('a bound user is no guest, an unbound one only when entered as a guest', async () => {
+    const { session } = testSession();
+    await session.signInWithBackendSession('t', BOB, null, { guestMode: true, role: 'child' });
+    expect(session.getValue()).toMatchObject({ isGuestMode: false, userRole: 'child' });
+
+    await session.signInWithBackendSession('t', { id: '9' }, null, { guestMode: true, role: 'owner' });
+    expect(session.getValue()).toMatchObject({ isGuestMode: true, userRole: 'guest' });
+  });
+
+  test('a failure after the wipe ends signed out, not under the old name without a token', async () => {
+    await storeSession();
+    const { session, services } = testSession();
+    start(session);
+    await settle();
+    services.catalogue.clearCache.mockRejectedValueOnce(new Error('disk full'));
+
+    await expect(session.signInWithBackendSession('t', BOB, null)).rejects.toThrow('disk full');
+    expect(session.getValue()).toMatchObject({ user: null, isAuthenticated: false });
+  });
+
+  test('a logout that begins during a sign-in wins', async () => {
+    const { session, services } = testSession();
+    services.catalogue.clearCache.mockImplementationOnce(
+      () => new Promise((resolve) => setTimeout(resolve, 500)),
+    );
+    const signIn = session.signInWithBackendSession('t', BOB, null).catch((error: Error) => error.message);
+    await settle();
+    const logout = session.logout();
+    await settle(1000);
+    await logout;
+    expect(await signIn).toBe('Session changed');
+    expect(await storage.getAuthToken()).toBeNull();
+    expect(session.getValue().isAuthenticated).toBe(false);
+  });
+});
+
+describe('logout', () => {
+  test('runs once, tells the backend with the old token, and leaves nothing of the account', async () => {
+    await storeSession();
+    const { session, api, events } = testSession();
+    start(session);
+    await settle();
+    const token = await storage.getAuthToken();
+    let told: unknown;
+    api.logoutCurrentSession.mockImplementation(async () => {
+      told = await storage.getAuthToken();
+      await new Promise((resolve) => setTimeout(resolve, 4000));
+    });
+
+    const first = session.logout();
+    let secondIsBack = false;
+    void session.logout().then(() => (secondIsBack = true));
+    await settle(100);
+    expect(secondIsBack).toBe(true);
+    expect(session.getValue().isAuthenticated).toBe(true);
+    await settle(4000);
+    await first;
+
+    expect(api.logoutCurrentSession).toHaveBeenCalledTimes(1);
+    expect(told).toBe(token);
+    expect(events()).toContain('logout_succeeded');
+    expect(session.getValue()).toMatchObject({ user: null, subscription: null, isAuthenticated: false });
+    await settle(2000);
+    expect(await loadOfflineSession()).toBeNull();
+    const left = JSON.stringify([...simulated.keyValue.entries, ...simulated.keychain.entries]);
+    expect(left).not.toMatch(/Ann|ann@|refresh"|old cache/);
+    expect(await storage.getOnboardingCompleted()).toBe(true);
+  });
+
+  test('reaches the signed-out state when a store fails on the way', async () => {
+    await storeSession();
+    const { session, services, events } = testSession();
+    start(session);
+    await settle();
+    services.vpn.disconnect.mockRejectedValue(new Error('no service'));
+    services.catalogue.clearCache.mockRejectedValue(new Error('disk full'));
+
+    await session.logout();
+    expect(events()).toEqual(expect.arrayContaining(['logout_vpn_disconnect_failed', 'logout_failed']));
+    expect(session.getValue()).toMatchObject({ user: null, isAuthenticated: false });
+    expect(await storage.getAuthToken()).toBeNull();
+    expect(await loadOfflineSession()).toBeNull();
+  });
+
+  test('an answer about the old account that comes later changes nothing', async () => {
+    await storeSession();
+    const { session, api } = testSession();
+    api.getMobileMe.mockImplementation(async () => {
+      await new Promise((resolve) => setTimeout(resolve, 3000));
+      return me();
+    });
+    start(session);
+    await settle();
+    const refresh = session.refreshSubscription({ force: true });
+    await session.logout();
+    await settle(20_000);
+    await refresh;
+    expect(session.getValue()).toMatchObject({ user: null, isAuthenticated: false });
+    expect(await loadOfflineSession()).toBeNull();
+    expect(await storage.getString('@corvath:user_role')).toBeNull();
+  });
+});
+
+describe('start', () => {
+  test('without a session registers a guest, once for all who ask', async () => {
+    const { session, api } = testSession();
+    const user = { id: '5', name: 'Гость', telegramId: null };
+    api.registerAppUser.mockResolvedValue({
+      success: true,
+      data: {
+        guest_id: '5',
+        token: jwt(),
+        me: { user, subscription: subscription({ id: '5' }), role: 'guest' },
+      },
+    });
+    start(session);
+    const second = session.startGuestTrial();
+    await settle();
+    expect(await second).toBe(true);
+    expect(api.registerAppUser).toHaveBeenCalledTimes(1);
+    expect(session.getValue()).toMatchObject({
+      user,
+      isGuestMode: true,
+      userRole: 'guest',
+      authHydrating: false,
+      initialSubscriptionSyncPending: false,
+      isLoading: false,
+    });
+  });
+
+  test('after a refused token refresh, a new guest inherits nothing', async () => {
+    await storeSession({ '@corvath:device_registered': 'true' });
+    await storage.setVlessUriById({ de: 'vless://secret-of-ann' });
+    const { session, api, services } = testSession();
+    start(session);
+    await settle();
+    const epoch = storage.getSessionEpoch();
+    await session.signOutLocally();
+    expect(session.getValue()).toMatchObject({ user: null, isAuthenticated: false });
+    expect(api.logoutCurrentSession).not.toHaveBeenCalled();
+    expect(services.vpn.disconnect).not.toHaveBeenCalled();
+    expect(await loadOfflineSession()).not.toBeNull();
+
+    const guest = { id: '5', name: 'Гость', telegramId: null };
+    api.registerAppUser.mockResolvedValue({
+      success: true,
+      data: { guest_id: '5', token: jwt(), me: { user: guest, subscription: subscription(), role: 'guest' } },
+    });
+    expect(await session.startGuestTrial()).toBe(true);
+    expect(storage.getSessionEpoch()).toBe(epoch);
+    expect(services.catalogue.clearCache).toHaveBeenCalled();
+    expect(await storage.getVlessUriById()).toEqual({});
+    expect(queryClient.getQueryData(['devices'])).toBeUndefined();
+    expect((await loadOfflineSession())?.user).toEqual(guest);
+    expect(await storage.getCurrentDeviceId()).not.toBe(PREVIOUS_DEVICE);
+  });
+
+  test('a failed registration shows the sign-in screens and stores no placeholder', async () => {
+    const { session, events } = testSession();
+    start(session);
+    await settle();
+    expect(session.getValue()).toMatchObject({
+      isAuthenticated: false,
+      authHydrating: false,
+      user: null,
+      subscription: { id: 'guest-trial-unavailable', maxDevices: 1 },
+    });
+    expect(events()).toContain('anonymous_registration_failed');
+    await settle(5000);
+    expect(await loadOfflineSession()).toBeNull();
+  });
+
+  test.each([
+    ['no token after onboarding', null, null],
+    ['an expired token that nothing can renew', jwt(-60), null],
+  ])('%s shows the sign-in screens and registers nobody', async (_name, token, refreshToken) => {
+    await storage.setOnboardingCompleted(true);
+    if (token) await storage.setAuthToken(token);
+    if (refreshToken) await storage.setRefreshToken(refreshToken);
+    const { session, api } = testSession();
+    start(session);
+    await settle();
+    expect(session.getValue()).toMatchObject({ isAuthenticated: false, authHydrating: false });
+    expect(api.registerAppUser).not.toHaveBeenCalled();
+    expect(await storage.getAuthToken()).toBeNull();
+  });
+
+  test('offline, the account comes from the device', async () => {
+    await storeSession();
+    simulated.setNetwork('none');
+    const { session, api } = testSession();
+    start(session);
+    await settle();
+    expect(session.getValue()).toMatchObject({
+      user: ANN,
+      subscription: { id: '7', isActive: true },
+      userRole: 'owner',
+      isAuthenticated: true,
+      initialSubscriptionSyncPending: false,
+    });
+    expect(api.getUser).not.toHaveBeenCalled();
+  });
+
+  test('offline without a snapshot, placeholders are shown but never stored', async () => {
+    await storage.setAuthToken(jwt());
+    simulated.setNetwork('none');
+    const { session, services } = testSession();
+    start(session);
+    await settle(5000);
+    expect(session.getValue()).toMatchObject({ user: { name: 'Пользователь' }, isAuthenticated: true });
+    expect(session.getValue().subscription?.id).toBe('pending');
+    expect(await loadOfflineSession()).toBeNull();
+    expect(queryClient.getQueryData(['user'])).toBeUndefined();
+    expect(queryClient.getQueryData(['subscription'])).toBeUndefined();
+    expect(services.analytics.setUser).toHaveBeenLastCalledWith(null, 'device');
+  });
+
+  test.each([
+    ['a server fault', 'Request failed with status code 503 (/me/)', true],
+    ['a lost connection', 'Network Error (/me/)', true],
+    ['a rejected token', 'Request failed with status code 401 (/me/)', false],
+  ])('%s while the account is asked about: still signed in = %s', async (_name, error, staysSignedIn) => {
+    await storeSession();
+    const token = jwt();
+    await storage.clearAuth();
+    await storage.setAuthToken(token);
+    const { session, api } = testSession();
+    const failure = { success: false as const, error };
+    api.getMobileMe.mockResolvedValue(failure);
+    api.getUser.mockResolvedValue(failure);
+    api.getSubscriptionQuickLink.mockResolvedValue(failure);
+    start(session);
+    await settle(100);
+    expect(session.getValue().isAuthenticated).toBe(staysSignedIn);
+    expect(await storage.getAuthToken()).toBe(staysSignedIn ? token : null);
+  });
+
+  test('a token refresh that is refused while the account is asked about ends signed out', async () => {
+    await storeSession();
+    const { session, api } = testSession();
+    api.getUser.mockImplementation(async () => {
+      await session.signOutLocally();
+      return { success: false, error: 'Request failed with status code 401 (/user/me/)' };
+    });
+    start(session);
+    await settle(20_000);
+    expect(session.getValue()).toMatchObject({ isAuthenticated: false, user: null });
+  });
+
+  test('a guest stays a guest when a store fails while it is asked about', async () => {
+    await storeSession({ '@corvath:guest_mode': 'true', '@corvath:user_role': 'odd' });
+    const { session, api } = testSession();
+    api.getMobileMe.mockRejectedValue(new Error('broken'));
+    start(session);
+    await settle();
+    expect(session.getValue()).toMatchObject({ userRole: 'guest', isAuthenticated: true });
+  });
+});
+
+describe('the account', () => {
+  test('is read at most once in ten seconds unless forced, and only the newest answer counts', async () => {
+    const { session, api } = testSession();
+    api.getMobileMe.mockResolvedValue(me());
+    await session.refreshSubscription();
+    await session.refreshSubscription();
+    expect(api.getMobileMe).toHaveBeenCalledTimes(1);
+
+    api.getMobileMe.mockImplementationOnce(async () => {
+      await new Promise((resolve) => setTimeout(resolve, 1000));
+      return me({ role: 'child' });
+    });
+    const slow = session.refreshSubscription({ force: true });
+    await session.refreshSubscription({ force: true });
+    await settle(1000);
+    await slow;
+    expect(api.getMobileMe).toHaveBeenCalledTimes(3);
+    expect(session.getValue().userRole).toBe('owner');
+  });
+
+  test('takes renewal settings from a server answer', () => {
+    const { session } = testSession();
+    expect(session.applySubscriptionUpdate({ auto_renew: false })).toBe(false);
+    expect(session.getValue().subscription).toBeNull();
+
+    session.set({ subscription: subscription() });
+    expect(session.applySubscriptionUpdate({ autoRenew: true, status: 'odd' })).toBe(true);
+    expect(session.getValue().subscription).toMatchObject({ autoRenew: true, status: 'paid' });
+    expect(session.applySubscriptionUpdate({ autoRenew: 'yes' })).toBeUndefined();
+  });
+
+  test('a payment refreshes it once, and a sign-in meanwhile ends that refresh', async () => {
+    const { session, api, events } = testSession();
+    api.getMobileMe.mockImplementation(async () => {
+      await new Promise((resolve) => setTimeout(resolve, 1000));
+      return me();
+    });
+    const both = Promise.all([session.refreshSessionAfterPurchase(), session.refreshSessionAfterPurchase()]);
+    await settle(500);
+    await session.signInWithBackendSession('t', BOB, null);
+    await settle(5000);
+    await both;
+    expect(api.getMobileMe).toHaveBeenCalledTimes(1);
+    expect(session.getValue().user).toEqual(BOB);
+    expect(events()).not.toContain('purchase_session_refreshed');
+  });
+});
+
+describe('the device slot', () => {
+  const FULL = {
+    status: 'limit',
+    info: {
+      limit: 1,
+      used: 1,
+      devices: [{ id: 'tv', clientDeviceId: 'tv-installation', kind: 'app' }],
+      extraDevice: null,
+    },
+  };
+
+  test('is checked behind the screens at a start, and before them after a sign-in', async () => {
+    await storeSession();
+    const { session, services, api } = testSession();
+    api.getMobileMe.mockResolvedValue(me());
+    services.deviceSlots.checkDeviceSlot.mockImplementation(async () => {
+      await new Promise((resolve) => setTimeout(resolve, 1000));
+      return FULL;
+    });
+    start(session);
+    await settle(500);
+    expect(session.getValue().deviceSlotChecking).toBe(false);
+    await settle(1000);
+    expect(session.getValue().deviceLimitBlocker).toMatchObject({ limit: 1, used: 1 });
+    expect(services.deviceSlots.setDeviceSlotBlocked).toHaveBeenLastCalledWith(true);
+
+    services.deviceSlots.checkDeviceSlot.mockClear();
+    await session.signInWithBackendSession('t', BOB, subscription(), { role: 'owner' });
+    expect(session.getValue()).toMatchObject({ deviceSlotChecking: true, deviceLimitBlocker: null });
+    await settle(1500);
+    expect(services.deviceSlots.checkDeviceSlot).toHaveBeenCalledTimes(1);
+    expect(session.getValue().deviceSlotChecking).toBe(false);
+  });
+
+  test('a request that makes the screens wait does so even when it joins a running check', async () => {
+    const { session, services } = testSession();
+    session.set({ user: ANN, subscription: subscription(), isAuthenticated: true, userRole: 'owner' });
+    services.deviceSlots.checkDeviceSlot.mockImplementation(async () => {
+      await new Promise((resolve) => setTimeout(resolve, 1000));
+      return { status: 'ok', deviceId: null };
+    });
+    void session.ensureDeviceSlot();
+    expect(session.getValue().deviceSlotChecking).toBe(false);
+    void session.ensureDeviceSlot({ blocking: true });
+    expect(session.getValue().deviceSlotChecking).toBe(true);
+    await settle(1000);
+    expect(session.getValue().deviceSlotChecking).toBe(false);
+    expect(services.deviceSlots.checkDeviceSlot).toHaveBeenCalledTimes(1);
+  });
+
+  test('is asked for again after a payment, and freed by removing a device', async () => {
+    const { session, services, api } = testSession();
+    start(session);
+    await settle();
+    services.deviceSlots.checkDeviceSlot.mockResolvedValue(FULL);
+    session.set({ user: ANN, subscription: subscription(), isAuthenticated: true, userRole: 'owner' });
+    await settle();
+    services.deviceSlots.checkDeviceSlot.mockClear();
+    const refresh = session.getValue().deviceLimitBlocker!.refresh({ afterPayment: true });
+    await settle(10_000);
+    expect(await refresh).toBe('limit');
+    expect(services.deviceSlots.checkDeviceSlot).toHaveBeenCalledTimes(4);
+
+    api.deleteDevice.mockResolvedValue({ success: true, data: null });
+    services.deviceSlots.checkDeviceSlot.mockImplementation(async () => {
+      expect(session.getValue().deviceLimitBlocker).toMatchObject({ used: 0, devices: [] });
+      return { status: 'ok', deviceId: null };
+    });
+    expect(await session.getValue().deviceLimitBlocker!.removeDevice('tv')).toEqual({ ok: true });
+    expect(api.deleteDevice).toHaveBeenCalledWith('tv', 'tv-installation');
+    expect(session.getValue().deviceLimitBlocker).toBeNull();
+  });
+});
+
+describe('Telegram', () => {
+  const linked = {
+    success: true as const,
+    data: { status: 'linked', accessToken: 'telegram token', user: BOB, subscription: null, role: 'owner' },
+  };
+
+  test('signs in as soon as the user comes back from the bot', async () => {
+    const { session, api, events } = testSession();
+    api.getTelegramLinkToken.mockResolvedValue({ success: true, data: { link_token: 'abc' } });
+    api.getTelegramLoginStatus.mockResolvedValue(linked);
+    const login = session.startTelegramLinking();
+    await settle(300);
+    expect(simulated.world.openedLinks).toEqual([expect.stringMatching(/\?start=auth_abc$/)]);
+    expect(api.getTelegramLoginStatus).not.toHaveBeenCalled();
+    simulated.world.appState.set('background');
+    simulated.world.appState.set('active');
+    await settle();
+    // Its own sign-in raised the session epoch, and must not look to it like somebody else's.
+    expect(await login).toBe(true);
+    expect(session.getValue().user).toEqual(BOB);
+    expect(events()).toContain('auth_succeeded');
+    expect(await storage.getString('@corvath:telegram_auth_mode')).toBeNull();
+  });
+
+  test('gives up silently for a newer attempt, and loudly after two minutes', async () => {
+    const { session, api, trackNow } = testSession();
+    api.getTelegramLinkToken.mockResolvedValue({ success: true, data: { link_token: 'abc' } });
+    const older = session.startTelegramLinking();
+    await settle(100);
+    const newer = session.startTelegramLinking();
+    await settle(3000);
+    expect(await older).toBe(false);
+    await settle(125_000);
+    expect(await newer).toBe(false);
+    const failures = trackNow.mock.calls.filter(([name]) => name === 'auth_failed');
+    expect(failures.map(([, , meta]) => meta?.errorCode)).toEqual(['TELEGRAM_LOGIN_TIMEOUT']);
+  });
+
+  test('an answer without a link token opens nothing', async () => {
+    const { session, api, trackNow } = testSession();
+    api.getTelegramLinkToken.mockResolvedValue({ success: true, data: {} });
+    expect(await session.startTelegramLinking()).toBe(false);
+    expect(simulated.world.openedLinks).toEqual([]);
+    expect(trackNow.mock.calls.at(-1)?.[2]?.errorCode).toBe('TELEGRAM_LINK_TOKEN_FAILED');
+  });
+
+  test('linking keeps the session and changes its tokens', async () => {
+    await storage.setAuthToken('guest token');
+    const { session, api, steps } = testSession();
+    const epoch = storage.getSessionEpoch();
+    api.createTelegramLink.mockResolvedValue({
+      success: true,
+      data: { status: 'pending', token: 'abc', url: 'https://t.me/bot?start=link_abc' },
+    });
+    api.getTelegramLinkStatus.mockResolvedValue({
+      success: true,
+      data: { status: 'linked', accessToken: 'linked token' },
+    });
+    api.getMobileMe.mockResolvedValue(me());
+    const linking = session.startTelegramLinking('link');
+    await settle(2600);
+    expect(await linking).toBe(true);
+    expect(await storage.getAuthToken()).toBe('linked token');
+    expect(storage.getSessionEpoch()).toBe(epoch);
+    expect(steps).toEqual([]);
+    expect(session.getValue().user).toMatchObject(ANN);
+  });
+
+  test.each([
+    ['converts a guest', 'guest token', 'convertAppUser'],
+    ['signs in when the guest is gone', null, 'authenticateWithToken'],
+  ] as const)('a deep link after linking %s', async (_name, token, method) => {
+    await storage.setString('@corvath:telegram_auth_mode', 'link');
+    if (token) await storage.setAuthToken(token);
+    const { session, api } = testSession();
+    api[method].mockResolvedValue(linked);
+    expect(await session.linkTelegramAccount('short')).toBe(false);
+    expect(await session.linkTelegramAccount('0123456789')).toBe(true);
+    expect(api[method]).toHaveBeenCalledTimes(1);
+    expect(session.getValue().user).toEqual(BOB);
+  });
+});
