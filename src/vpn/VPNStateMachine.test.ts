@@ -1,0 +1,568 @@
+import { apiService } from '@/api/apiService';
+import { subscriptionCache } from '@/catalogue/subscriptionCache';
+import { subscribeDiagnosticsEvents } from '@/core/diagnosticsBus';
+import type { Location } from '@/core/records';
+import { storage } from '@/core/storage';
+import { VPN_ACCESS_VALID_UNTIL_KEY, VPN_SUBSCRIPTION_ACCESS_KEY } from '@/core/subscription';
+import { simulated } from '@/platform/testing';
+import { subscribeVpnStatus } from '@/platform/vpnModule';
+import { DefaultVPNConnector } from './connector';
+import { setDeviceSlotBlocked } from './deviceSlot';
+import { isVpnConsentRequested, resolveAndroidVpnConsent } from './gates';
+import { DEFAULT_RETRY_CONFIG, timeoutsForPlatform } from './rules';
+import { VPNError, type VPNSnapshot } from './types';
+import { VPNStateMachine } from './VPNStateMachine';
+
+const { vpn } = simulated;
+const NOW = new Date('2026-03-01T12:00:00Z').getTime();
+
+function place(id: string, countryCode: string): Location {
+  const country = countryCode;
+  return { id, name: id, country, countryCode, city: '', isAvailable: true, isLte: false };
+}
+const berlin = place('berlin', 'DE');
+const frankfurt = place('frankfurt', 'DE');
+const munich = place('munich', 'DE');
+const paris = place('paris', 'FR');
+const catalogue = [berlin, frankfurt, munich, paris];
+
+const uriOf = ({ id }: Location) => `vless://11111111-1111-4111-8111-111111111111@${id}.example:443?type=tcp`;
+
+const fetchConfig = jest.fn<Promise<string | null>, [Location | null, AbortSignal]>();
+let machine: VPNStateMachine;
+let states: string[];
+let snapshots: VPNSnapshot[];
+let unbind: () => void;
+
+function build(): void {
+  machine = new VPNStateMachine(
+    { fetch: fetchConfig },
+    new DefaultVPNConnector(),
+    DEFAULT_RETRY_CONFIG,
+    timeoutsForPlatform('android'),
+  );
+  states = [];
+  snapshots = [];
+  machine.subscribe((snapshot) => {
+    snapshots.push(snapshot);
+    if (states[states.length - 1] !== snapshot.state) states.push(snapshot.state);
+  });
+  unbind?.();
+  unbind = subscribeVpnStatus(({ isConnected, ...details }) =>
+    machine.notifyNativeVpnStatus(Boolean(isConnected), details),
+  );
+}
+
+const pass = (ms = 0) => jest.advanceTimersByTimeAsync(ms);
+const never = () => new Promise<never>(() => undefined);
+const state = () => machine.getSnapshot().state;
+const context = () => machine.getSnapshot().context;
+const nativeCalls = (operation: string) =>
+  vpn.controls.calls.filter((call) => call.operation === operation).length;
+
+async function connected(location: Location = berlin): Promise<void> {
+  await machine.connect(location);
+  expect(state()).toBe('connected');
+}
+
+/** Past the time in which a native stop counts as the echo of our own. */
+const pastEcho = () => pass(9000);
+
+beforeEach(async () => {
+  jest.useFakeTimers({ now: NOW });
+  vpn.grant({ permission: true, dataConsent: true });
+  await storage.setAuthToken('token');
+  await storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, 'true');
+  await storage.setString(VPN_ACCESS_VALID_UNTIL_KEY, String(NOW + 86_400_000));
+  jest.spyOn(subscriptionCache, 'getLocationsCachedSync').mockReturnValue(catalogue);
+  jest.spyOn(subscriptionCache, 'bestLocation').mockResolvedValue(paris);
+  jest.spyOn(subscriptionCache, 'syncNativeFailoverPool').mockResolvedValue(undefined);
+  jest.spyOn(apiService, 'touchCurrentDeviceActivity').mockResolvedValue({ success: true, data: null });
+  jest.spyOn(apiService, 'getPulseToken').mockResolvedValue({ success: false, error: 'none' });
+  fetchConfig.mockReset().mockImplementation(async (location) => uriOf(location ?? paris));
+  build();
+});
+
+afterEach(async () => {
+  setDeviceSlotBlocked(false);
+  if (isVpnConsentRequested()) resolveAndroidVpnConsent(false);
+  await machine.disconnect();
+  jest.restoreAllMocks();
+  jest.useRealTimers();
+});
+
+describe('connecting', () => {
+  it('goes through the gates, the configuration and the tunnel', async () => {
+    expect(await machine.connect(berlin)).toBe(true);
+
+    expect(states).toEqual(['idle', 'loading_config', 'connecting', 'connected']);
+    expect(context()).toMatchObject({ location: berlin, vlessConfig: uriOf(berlin), engineId: 'xray' });
+    expect(vpn.connectedUri()).toBe(uriOf(berlin));
+    expect(await storage.getSelectedLocation()).toEqual(berlin);
+    expect(apiService.touchCurrentDeviceActivity).toHaveBeenCalledWith('connected', { force: true });
+  });
+
+  it('takes the best location when none is asked for or the catalogue lost it', async () => {
+    await machine.connect();
+    expect(context().location).toBe(paris);
+    await machine.disconnect();
+    await machine.connect(place('gone', 'DE'));
+    expect(context().location).toBe(paris);
+  });
+
+  it('shares one attempt and changes nothing while connected', async () => {
+    const first = machine.connect(berlin);
+    const second = machine.connect(paris);
+    expect(await Promise.all([first, second])).toEqual([true, true]);
+    expect(await machine.connect(paris)).toBe(true);
+    expect(context().location).toBe(berlin);
+    expect(nativeCalls('connect')).toBe(1);
+  });
+
+  it.each([
+    ['nobody is signed in', () => storage.clearAuth()],
+    ['the access has ended', () => storage.setString(VPN_ACCESS_VALID_UNTIL_KEY, String(NOW - 1000))],
+    ['the device holds no slot', async () => setDeviceSlotBlocked(true)],
+  ])('refuses when %s', async (_case, prepare) => {
+    await prepare();
+    expect(await machine.connect(berlin)).toBe(false);
+    expect(states).toEqual(['idle']);
+    expect(fetchConfig).not.toHaveBeenCalled();
+  });
+
+  it('refuses when the user declines the consent', async () => {
+    vpn.grant({ dataConsent: false });
+    const call = machine.connect(berlin);
+    await pass();
+    expect(isVpnConsentRequested()).toBe(true);
+    resolveAndroidVpnConsent(false);
+    expect(await call).toBe(false);
+    expect(state()).toBe('idle');
+  });
+
+  it.each([
+    ['VPN_PERMISSION_DENIED', 'VPN_PERMISSION_DENIED', false],
+    ['VPN_PERMISSION_REQUIRED', 'CONNECTION_FAILED', true],
+    ['CONNECTION_TIMEOUT', 'CONNECTION_TIMEOUT', true],
+    ['access_not_active', 'ACCESS_NOT_ACTIVE', false],
+    ['SOMETHING_ELSE', 'CONNECTION_FAILED', true],
+  ])('shows the refusal %s as %s', async (refusal, code, retryable) => {
+    vpn.refuseNext(refusal);
+    expect(await machine.connect(berlin)).toBe(true);
+    expect(state()).toBe('error');
+    expect(context()).toMatchObject({ attempts: 1, vlessConfig: null, error: { code, retryable } });
+    expect(machine.getSnapshot().reconnectScheduledAt).toBe(retryable ? Date.now() + 2000 : null);
+  });
+
+  it('leaves a device limit to the session', async () => {
+    fetchConfig.mockRejectedValue(new VPNError('DEVICE_LIMIT', 'full', false));
+    await machine.connect(berlin);
+    expect(states).toEqual(['idle', 'loading_config', 'idle']);
+    expect(machine.getSnapshot()).toMatchObject({ reconnectScheduledAt: null, context: { error: null } });
+  });
+
+  it('gives up on a configuration after 22 s and on a tunnel after 100 s', async () => {
+    fetchConfig.mockImplementationOnce(never);
+    const first = machine.connect(berlin);
+    await pass(22_000);
+    await first;
+    expect(context().error).toMatchObject({ code: 'CONFIG_TIMEOUT', retryable: true });
+    expect(context().error?.message).toContain('22000');
+
+    vpn.controls.delayNext('connect', 200_000);
+    const second = machine.connect(berlin);
+    await pass(99_000);
+    expect(state()).toBe('connecting');
+    await pass(1000);
+    await second;
+    expect(context().error).toMatchObject({ code: 'CONNECTION_TIMEOUT' });
+    expect(nativeCalls('disconnect')).toBe(1);
+  });
+});
+
+describe('disconnecting', () => {
+  const stages: [string, () => void, string[]][] = [
+    [
+      'the location is chosen',
+      () => jest.spyOn(subscriptionCache, 'bestLocation').mockImplementationOnce(never),
+      ['idle'],
+    ],
+    [
+      'the configuration loads',
+      () => fetchConfig.mockImplementationOnce(never),
+      ['idle', 'loading_config', 'idle'],
+    ],
+    [
+      'the failover pool is handed over',
+      () => jest.spyOn(subscriptionCache, 'syncNativeFailoverPool').mockImplementationOnce(never),
+      ['idle', 'loading_config', 'connecting', 'disconnecting', 'idle'],
+    ],
+    [
+      'the tunnel starts',
+      () => vpn.controls.delayNext('connect', 60_000),
+      ['idle', 'loading_config', 'connecting', 'disconnecting', 'idle'],
+    ],
+    [
+      'the new tunnel is asked for its start',
+      () => vpn.controls.delayNext('getStatus', 60_000),
+      ['idle', 'loading_config', 'connecting', 'disconnecting', 'idle'],
+    ],
+  ];
+
+  it.each(stages)('cancels cleanly while %s, and a new connect works', async (_stage, hang, path) => {
+    hang();
+    const call = machine.connect();
+    await pass(500);
+    const stopped = machine.disconnect();
+    await pass();
+    await stopped;
+    expect(await call).toBe(true);
+    expect(states).toEqual(path);
+    expect(context().error).toBeNull();
+    expect(vpn.connectedUri()).toBeNull();
+
+    await connected(berlin);
+    expect(vpn.connectedUri()).toBe(uriOf(berlin));
+  });
+
+  it('does not lose a connect that follows while the old one winds up', async () => {
+    vpn.grant({ dataConsent: false });
+    const first = machine.connect(berlin);
+    await pass();
+    void machine.disconnect();
+    const second = machine.connect(paris);
+    await pass();
+    resolveAndroidVpnConsent(true);
+    expect(await first).toBe(false);
+    expect(await second).toBe(true);
+    expect(context().location).toBe(paris);
+  });
+
+  it('lets a connect wait for a slow native stop', async () => {
+    await connected();
+    vpn.controls.delayNext('disconnect', 5000);
+    const stopped = machine.disconnect();
+    const again = machine.connect(paris);
+    await pass(4000);
+    expect(state()).toBe('disconnecting');
+    await pass(1000);
+    await Promise.all([stopped, again]);
+    expect(context().location).toBe(paris);
+    expect(vpn.connectedUri()).toBe(uriOf(paris));
+    expect(machine.getSnapshot().reconnectScheduledAt).toBeNull();
+  });
+
+  it('stops a tunnel that runs although the machine is idle', async () => {
+    vpn.startFromOutside(uriOf(berlin));
+    await machine.disconnect();
+    expect(vpn.connectedUri()).toBeNull();
+  });
+
+  it.each([
+    ['does not answer', () => vpn.controls.delayNext('disconnect', 60_000)],
+    ['fails', () => vpn.controls.failNext('disconnect')],
+  ])('tells when the native stop %s', async (_case, disturb) => {
+    await connected();
+    disturb();
+    const stopped = machine.disconnect();
+    await pass(12_000);
+    await stopped;
+    expect(machine.getSnapshot()).toMatchObject({
+      state: 'idle',
+      context: { error: { code: 'DISCONNECTION_FAILED' } },
+    });
+  });
+});
+
+describe('a tunnel that drops', () => {
+  beforeEach(async () => {
+    await connected();
+    await pastEcho();
+  });
+
+  it('comes back after 2 s, then 4 and 8 s, and is given up after the third failure', async () => {
+    const heard = jest.fn();
+    const unsubscribe = subscribeDiagnosticsEvents(heard);
+    vpn.setHostDead('berlin.example');
+    fetchConfig.mockRejectedValue(new Error('no network'));
+    fetchConfig.mockClear();
+    vpn.drop('serverFailure');
+    expect(heard).toHaveBeenCalledWith({
+      type: 'tunnel_drop',
+      cause: 'serverFailure',
+      locationId: 'berlin',
+      country: 'DE',
+      engineId: 'xray',
+      willReconnect: true,
+    });
+    unsubscribe();
+
+    for (const [index, ms] of [2000, 4000, 8000].entries()) {
+      expect(machine.getSnapshot().reconnectScheduledAt).toBe(Date.now() + ms);
+      await pass(ms - 1);
+      expect(fetchConfig).toHaveBeenCalledTimes(index);
+      await pass(1);
+      expect(fetchConfig).toHaveBeenCalledTimes(index + 1);
+    }
+    expect(machine.getSnapshot()).toMatchObject({ state: 'error', reconnectScheduledAt: null });
+    expect(context().error).toMatchObject({ code: 'CONFIG_FETCH_FAILED', message: 'no network' });
+    await pass(60_000);
+    expect(fetchConfig).toHaveBeenCalledTimes(3);
+  });
+
+  it('moves through the servers of the country when they pass no traffic', async () => {
+    vpn.setHostDead('berlin.example');
+    vpn.setHostDead('frankfurt.example');
+    vpn.drop('control_traffic_failed');
+    await pass(2000);
+    expect(fetchConfig).toHaveBeenLastCalledWith(frankfurt, expect.anything());
+    expect(context().error).toMatchObject({ code: 'CONTROL_TRAFFIC_FAILED' });
+    await pass(4000);
+    expect(machine.getSnapshot()).toMatchObject({ state: 'connected', context: { location: munich } });
+  });
+
+  it('is left to the system when that reconnects by itself', async () => {
+    vpn.dropAndRestore(3000);
+    expect(machine.getSnapshot()).toMatchObject({ state: 'idle', reconnectScheduledAt: null });
+    await pass(3000);
+    expect(state()).toBe('connected');
+    expect(fetchConfig).toHaveBeenCalledTimes(1);
+    vpn.drop('serverFailure');
+    expect(machine.getSnapshot().reconnectScheduledAt).not.toBeNull();
+  });
+
+  it('reconnects at once after a change of configuration', async () => {
+    vpn.drop('configChanged');
+    await pass();
+    expect(state()).toBe('connected');
+    expect(nativeCalls('connect')).toBe(2);
+  });
+
+  it('stays down when the user stopped it or the access ended', async () => {
+    vpn.drop('user');
+    expect(machine.getSnapshot()).toMatchObject({
+      state: 'idle',
+      context: { error: null, location: berlin },
+    });
+    await pass(30_000);
+    expect(nativeCalls('connect')).toBe(1);
+
+    await connected();
+    await pastEcho();
+    vpn.drop('subscription_expired');
+    expect(machine.getSnapshot()).toMatchObject({
+      state: 'error',
+      reconnectScheduledAt: null,
+      context: { error: { code: 'ACCESS_NOT_ACTIVE', retryable: false } },
+    });
+  });
+});
+
+describe('native stops', () => {
+  it.each([
+    ['serverFailure', 'CONNECTION_FAILED', 1, true],
+    ['system', 'NATIVE_TUNNEL_UNSTABLE', 0, true],
+    ['no such cause', 'NATIVE_TUNNEL_UNSTABLE', 0, true],
+    ['control_traffic_failed', 'CONTROL_TRAFFIC_FAILED', 1, true],
+    ['access_not_active', 'ACCESS_NOT_ACTIVE', 1, false],
+    ['user', 'CONNECTION_FAILED', 1, false],
+  ])('end a connect: %s gives %s', async (cause, code, attempts, reconnects) => {
+    vpn.controls.delayNext('connect', 60_000);
+    const call = machine.connect(berlin);
+    await pass(100);
+    vpn.drop(cause);
+    await call;
+    expect(machine.getSnapshot()).toMatchObject({ state: 'error', context: { attempts, error: { code } } });
+    expect(machine.getSnapshot().reconnectScheduledAt !== null).toBe(reconnects);
+  });
+
+  it('are ignored as the echo of our own stop, unless the new tunnel is really down', async () => {
+    await connected();
+    await machine.disconnect();
+    await connected(paris);
+    await pass(3000);
+
+    machine.notifyNativeVpnStatus(false, { disconnectCause: 'user' });
+    await pass();
+    expect(state()).toBe('connected');
+
+    vpn.drop('user');
+    await pass();
+    expect(machine.getSnapshot()).toMatchObject({ state: 'idle', reconnectScheduledAt: null });
+  });
+
+  it('keep an unstable tunnel down until the next request', async () => {
+    vpn.controls.delayNext('connect', 60_000);
+    const call = machine.connect(berlin);
+    await pass(100);
+    vpn.drop('system');
+    await call;
+    vpn.startFromOutside(uriOf(berlin));
+    await pass();
+    expect(vpn.connectedUri()).toBeNull();
+    expect(context().error?.code).toBe('NATIVE_TUNNEL_UNSTABLE');
+    await pass(2000);
+    expect(state()).toBe('connected');
+  });
+});
+
+describe('a tunnel from outside', () => {
+  beforeEach(async () => {
+    await storage.setVlessUriById({ frankfurt: uriOf(frankfurt), paris: uriOf(paris) });
+    unbind();
+  });
+
+  it('is adopted at the next look, with its start and location', async () => {
+    vpn.startFromOutside(uriOf(frankfurt));
+    await pass(90_000);
+    await machine.syncWithNativeTunnelState();
+    expect(machine.getSnapshot()).toMatchObject({
+      state: 'connected',
+      context: { location: frankfurt, vlessConfig: uriOf(frankfurt), connectionTime: 90 },
+    });
+    expect(context().connectedAt).toEqual(new Date(NOW));
+
+    vpn.drop('system');
+    await machine.syncWithNativeTunnelState();
+    expect(machine.getSnapshot()).toMatchObject({ state: 'idle', reconnectScheduledAt: Date.now() + 2000 });
+  });
+
+  it('takes the selected location when its server is unknown', async () => {
+    await storage.setSelectedLocation(berlin);
+    vpn.startFromOutside('vless://somewhere');
+    await machine.syncWithNativeTunnelState();
+    expect(context().location).toEqual(berlin);
+  });
+
+  it('is stopped when nobody may use it', async () => {
+    await storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, 'false');
+    vpn.startFromOutside(uriOf(frankfurt));
+    await machine.syncWithNativeTunnelState();
+    expect(vpn.connectedUri()).toBeNull();
+    expect(states).toEqual(['idle']);
+  });
+});
+
+describe('changing the server', () => {
+  it('switches by disconnecting first, unless a newer request came in', async () => {
+    await connected();
+    const stale = machine.getConnectionIntentVersion() - 1;
+    expect(await machine.switchLocation(paris, { expectedIntentVersion: stale })).toBe('superseded');
+    expect(state()).toBe('connected');
+
+    expect(await machine.switchLocation(paris)).toBe(true);
+    expect(vpn.connectedUri()).toBe(uriOf(paris));
+
+    vpn.controls.delayNext('disconnect', 1000);
+    const overtaken = machine.switchLocation(berlin);
+    const newer = machine.connect(frankfurt);
+    await pass(1000);
+    expect(await overtaken).toBe('superseded');
+    await newer;
+    expect(context().location).toBe(frankfurt);
+  });
+
+  it('follows the tunnel to another server', async () => {
+    await storage.setVlessUriById({ paris: uriOf(paris) });
+    await connected();
+    await vpn.module.switchServer?.(uriOf(paris));
+    await pass();
+    expect(context()).toMatchObject({ location: paris, vlessConfig: uriOf(paris) });
+    expect(states).toEqual(['idle', 'loading_config', 'connecting', 'connected']);
+  });
+
+  it('applies a switch that was reported before the tunnel was up', async () => {
+    vpn.controls.delayNext('connect', 100);
+    const call = machine.connect(berlin);
+    await pass(50);
+    expect(machine.applyNativeServerSwitch(frankfurt, uriOf(frankfurt))).toBe(false);
+    await pass(50);
+    await call;
+    expect(context()).toMatchObject({ location: frankfurt, vlessConfig: uriOf(frankfurt) });
+  });
+
+  it('reconnects when the location moved to another endpoint only', async () => {
+    await connected();
+    machine.applySubscriptionUriMapUpdated({ berlin: `${uriOf(berlin)}&fp=chrome#Berlin` });
+    await pass();
+    expect(nativeCalls('connect')).toBe(1);
+
+    const moved = uriOf(berlin).replace('berlin.example', 'new.example');
+    fetchConfig.mockResolvedValue(moved);
+    machine.applySubscriptionUriMapUpdated({ berlin: moved });
+    await pass();
+    expect(vpn.connectedUri()).toBe(moved);
+  });
+});
+
+describe('while connected', () => {
+  it('tells about one snapshot a second and ends the tunnel with the access', async () => {
+    await connected();
+    snapshots.length = 0;
+    await pass(10_000);
+    expect(snapshots).toHaveLength(10);
+    expect(context().connectionTime).toBe(10);
+    expect(context().stats.bytesReceived).toBeGreaterThan(0);
+
+    await storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, 'false');
+    await pass(50_000);
+    expect(machine.getSnapshot()).toMatchObject({ state: 'idle', context: { error: null } });
+    expect(vpn.connectedUri()).toBeNull();
+    expect(apiService.touchCurrentDeviceActivity).toHaveBeenLastCalledWith('disconnected', { force: true });
+  });
+});
+
+describe('retrying by hand', () => {
+  beforeEach(async () => {
+    // A stop by the user ends the automatic reconnects, so that only the one by hand is left.
+    vpn.controls.delayNext('connect', 60_000);
+    const call = machine.connect(berlin);
+    await pass(100);
+    vpn.drop('user');
+    await call;
+    expect(machine.getSnapshot()).toMatchObject({ state: 'error', reconnectScheduledAt: null });
+  });
+
+  it('connects after the wait and shows when', async () => {
+    const call = machine.retry();
+    await pass();
+    expect(machine.getSnapshot().reconnectScheduledAt).toBe(Date.now() + 2000);
+    await pass(2000);
+    await call;
+    expect(state()).toBe('connected');
+  });
+
+  it('is given up by a disconnect', async () => {
+    const call = machine.retry();
+    await pass(500);
+    await machine.disconnect();
+    await call;
+    await pass(10_000);
+    expect(machine.getSnapshot()).toMatchObject({ state: 'idle', reconnectScheduledAt: null });
+    expect(nativeCalls('connect')).toBe(1);
+  });
+});
+
+describe('subscribers', () => {
+  it('hear everything in one order, whatever the others do', async () => {
+    const heard: string[] = [];
+    machine.subscribe((snapshot) => {
+      if (snapshot.state === 'connected') void machine.disconnect();
+    });
+    machine.subscribe((snapshot) => {
+      if (snapshot.state !== 'idle') throw new Error('broken screen');
+    });
+    machine.subscribe((snapshot) => heard.push(snapshot.state));
+    await machine.connect(berlin);
+    await pass();
+    expect(heard.join(' ')).toBe('idle loading_config connecting connected disconnecting idle');
+    expect(vpn.connectedUri()).toBeNull();
+  });
+
+  it('cannot change the machine through a snapshot', async () => {
+    const before = machine.getSnapshot();
+    expect(() => Object.assign(before.context, { attempts: 9 })).toThrow();
+    before.context.stats.bytesSent = 9;
+    expect(context()).toMatchObject({ attempts: 0, stats: { bytesSent: 0 } });
+  });
+});

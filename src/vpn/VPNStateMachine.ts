@@ -1,0 +1,904 @@
+import { apiService } from '@/api/apiService';
+import { isSameCountry } from '@/catalogue/pings';
+import { resolveEngineForUri } from '@/catalogue/protocols';
+import { subscriptionCache } from '@/catalogue/subscriptionCache';
+import { vlessEndpointsEqual } from '@/catalogue/subscriptionLink';
+import { appLog } from '@/core/appLog';
+import { addBreadcrumb } from '@/core/crashReporting';
+import { emitDiagnosticsEvent } from '@/core/diagnosticsBus';
+import { trackVpnConnectedPushEvent } from '@/core/pushEvents';
+import type { Location, VlessUriMap } from '@/core/records';
+import { storage } from '@/core/storage';
+import { withTimeout } from '@/core/withTimeout';
+import type { VPNStatusEvent } from '@/platform/vpnModule';
+import { resolveConnectFailureMessage } from './connector';
+import { isDeviceSlotBlocked } from './deviceSlot';
+import {
+  accessNotActiveError,
+  cancelledError,
+  errorForStoppedConnect,
+  normalizeDisconnectCause,
+  normalizeVpnError,
+  vpnError,
+} from './errors';
+import { isVpnSessionAllowed, requestAndroidVpnConsent } from './gates';
+import { isVPNModuleAvailable, readTunnelStatus } from './nativeBridge';
+import { refreshPresencePulse } from './presencePulse';
+import {
+  DEFAULT_RETRY_CONFIG,
+  DEFAULT_TIMEOUTS,
+  INITIAL_CONTEXT,
+  NO_STATS,
+  OWN_DISCONNECT_ECHO_MS,
+  retryDelayMs,
+  VALID_TRANSITIONS,
+} from './rules';
+import { ignoreFailure, outcomeOf, settled, untilAborted } from './steps';
+import {
+  VPNError,
+  type ConfigFetcher,
+  type DisconnectCause,
+  type RetryConfig,
+  type VPNConnector,
+  type VPNContext,
+  type VPNSnapshot,
+  type VPNState,
+  type VPNTimeouts,
+} from './types';
+
+type Timer = ReturnType<typeof setTimeout>;
+type NativeStatusDetails = Omit<VPNStatusEvent, 'isConnected'>;
+
+const STATS_PERIOD_MS = 1000;
+const STATS_TIMEOUT_MS = 5000;
+const HEARTBEAT_PERIOD_MS = 60_000;
+/** Ticks that changed nothing but the byte counters are told every third time. */
+const STATS_EMIT_EVERY = 3;
+
+/** What of the context belongs to a running tunnel and goes with it. */
+const NO_TUNNEL = {
+  vlessConfig: null,
+  connectedAt: null,
+  connectionTime: 0,
+  error: null,
+  stats: NO_STATS,
+} satisfies Partial<VPNContext>;
+const NO_FAILURE = { error: null, attempts: 0 } satisfies Partial<VPNContext>;
+
+/**
+ * The one owner of the VPN connection: it takes requests, follows what the native tunnel does by itself,
+ * reconnects after failures and tells its subscribers. Whatever waits here looks afterwards whether a newer
+ * request or native event has won meanwhile.
+ */
+export class VPNStateMachine {
+  private _state: VPNState = 'idle';
+  private _context: VPNContext = INITIAL_CONTEXT;
+  private _updatedAt = new Date();
+  private _abort: AbortController | null = null;
+  /** A disconnect waits for the running connect to stop. */
+  private _disconnectRequested = false;
+  /** The running flow; there is never more than one. */
+  private _operation: Promise<void> | null = null;
+  private _connectCall: Promise<boolean> | null = null;
+  /** The user wants to be connected; only then does the machine reconnect. */
+  private _shouldStayConnected = false;
+  private _autoReconnectTimer: Timer | null = null;
+  private _autoReconnectAttempts = 0;
+  private _nativeReconnectManagedBySystem = false;
+  /** Why the native side stopped a tunnel that was being connected. */
+  private _nativeConnectFailureCause: DisconnectCause | null = null;
+  /** The tunnel changed its server while the machine was not connected yet. */
+  private _pendingNativeServerSwitch: { location: Location; uri: string } | null = null;
+  private _nativeEventSeq = 0;
+  private _lastOwnNativeDisconnectAt = 0;
+  private _autoReconnectAt: number | null = null;
+  private _retryWait: { at: number; resolve: () => void; timer: Timer } | null = null;
+  /** Locations whose server let no traffic through; a fallback skips them. */
+  private readonly _controlTrafficFailedIds = new Set<string>();
+  private _statsTickInFlight = false;
+  private _statsTimer: Timer | null = null;
+  private _activityHeartbeatTimer: Timer | null = null;
+  private _statsEmitStride = 0;
+  private readonly _listeners = new Set<(snapshot: VPNSnapshot) => void>();
+  /** Snapshots that wait until everybody has heard the one before. */
+  private readonly _unheard: VPNSnapshot[] = [];
+  private connectionIntentVersion = 0;
+
+  constructor(
+    private readonly configFetcher: ConfigFetcher,
+    private readonly connector: VPNConnector,
+    private readonly retryConfig: RetryConfig = DEFAULT_RETRY_CONFIG,
+    private readonly timeouts: VPNTimeouts = DEFAULT_TIMEOUTS,
+  ) {}
+
+  getSnapshot(): VPNSnapshot {
+    return {
+      state: this._state,
+      context: Object.freeze({ ...this._context, stats: { ...this._context.stats } }),
+      updatedAt: this._updatedAt,
+      reconnectScheduledAt: this._autoReconnectAt ?? this._retryWait?.at ?? null,
+    };
+  }
+
+  getRetryConfigSnapshot(): RetryConfig {
+    return { ...this.retryConfig };
+  }
+
+  /** The listener hears the current snapshot at once. */
+  subscribe(listener: (snapshot: VPNSnapshot) => void): () => void {
+    this._listeners.add(listener);
+    listener(this.getSnapshot());
+    return () => {
+      this._listeners.delete(listener);
+    };
+  }
+
+  getConnectionIntentVersion(): number {
+    return this.connectionIntentVersion;
+  }
+
+  /**
+   * Connects to the location, or to the best one. False means that a gate refused or that a newer request
+   * took over; how the attempt itself went stands in the snapshot.
+   */
+  connect(location?: Location | null): Promise<boolean> {
+    if (this._connectCall) return this._connectCall;
+    this.connectionIntentVersion += 1;
+    appLog.info('vpn', `connect requested location=${location?.id ?? 'auto'} state=${this._state}`);
+    const call: Promise<boolean> = this._connectInternal(location ?? null).finally(() => {
+      if (this._connectCall === call) this._connectCall = null;
+    });
+    this._connectCall = call;
+    return call;
+  }
+
+  private async _connectInternal(location: Location | null): Promise<boolean> {
+    const version = this.connectionIntentVersion;
+    const superseded = () => this.connectionIntentVersion !== version || !this._shouldStayConnected;
+    const refuse = () => {
+      if (this.connectionIntentVersion === version) this._shouldStayConnected = false;
+      return false;
+    };
+
+    this._shouldStayConnected = true;
+    if (!(await isVpnSessionAllowed())) return refuse();
+    if (isDeviceSlotBlocked()) return refuse();
+    if (!this._shouldStayConnected) return true;
+    if (!(await requestAndroidVpnConsent())) return refuse();
+    if (superseded()) return false;
+
+    this._nativeReconnectManagedBySystem = false;
+    this._nativeConnectFailureCause = null;
+    this._clearAutoReconnectTimer();
+    while (this._operation) {
+      await settled(this._operation);
+      if (superseded()) return false;
+    }
+    if (this._state === 'error') this._transition('idle', NO_FAILURE);
+    if (!this._canTransitionTo('loading_config')) return true;
+
+    this._disconnectRequested = false;
+    const abort = new AbortController();
+    this._abort = abort;
+    await this._run(() => this._connectFlow(location, abort));
+    return true;
+  }
+
+  async disconnect(): Promise<void> {
+    this.connectionIntentVersion += 1;
+    appLog.info('vpn', `disconnect requested state=${this._state}`);
+    // A connect asked for after this is a new one, also while the old call still winds up.
+    this._connectCall = null;
+    this._nativeReconnectManagedBySystem = false;
+    this._nativeConnectFailureCause = null;
+    this._endIntent();
+    this._cancelPendingRetry();
+    this._controlTrafficFailedIds.clear();
+    await this._comeToRest();
+  }
+
+  private async _comeToRest(): Promise<void> {
+    const running = this._operation;
+    if (this._in('disconnecting')) {
+      if (running) await settled(running);
+    } else if (running) {
+      this._disconnectRequested = true;
+      this._abort?.abort();
+      await settled(running);
+      if (this._in('connected')) await this._comeToRest();
+      else if (this._in('error')) this._transition('idle', NO_FAILURE);
+      else if (this._in('disconnecting') && this._operation) await settled(this._operation);
+    } else if (this._in('connected')) {
+      await this._run(() => this._disconnectFlow());
+    } else {
+      if (this._in('error')) this._transition('idle', NO_FAILURE);
+      await this._disconnectNativeIfStillConnected();
+    }
+  }
+
+  /** Leaves an error that the user has seen. */
+  reset(): void {
+    if (this._state === 'error') this._transition('idle', NO_FAILURE);
+  }
+
+  /** Tries a failed connect again after a growing wait. */
+  async retry(): Promise<void> {
+    const version = this.connectionIntentVersion;
+    const allowed = await isVpnSessionAllowed();
+    const { location, error, attempts } = this._context;
+    if (!allowed || this.connectionIntentVersion !== version || this._state !== 'error') return;
+    if (!error?.retryable || attempts >= this.retryConfig.maxAttempts) return;
+
+    this._cancelPendingRetry();
+    await this._waitForRetry(retryDelayMs(this.retryConfig, attempts));
+    if (this.connectionIntentVersion === version && this._in('error')) await this.connect(location);
+  }
+
+  private _waitForRetry(ms: number): Promise<void> {
+    return new Promise((resolve) => {
+      const timer = setTimeout(() => {
+        if (this._retryWait?.timer === timer) this._retryWait = null;
+        resolve();
+      }, ms);
+      this._retryWait = { at: Date.now() + ms, resolve, timer };
+      this._emit();
+    });
+  }
+
+  /** Disconnects and connects to another location, unless another request comes in between. */
+  async switchLocation(
+    location?: Location | null,
+    { expectedIntentVersion }: { expectedIntentVersion?: number } = {},
+  ): Promise<boolean | 'superseded'> {
+    if (expectedIntentVersion !== undefined && expectedIntentVersion !== this.connectionIntentVersion) {
+      return 'superseded';
+    }
+    const expected = this.connectionIntentVersion + 1;
+    await this.disconnect();
+    return this.connectionIntentVersion === expected ? this.connect(location) : 'superseded';
+  }
+
+  private _cancelPendingRetry(): void {
+    const wait = this._retryWait;
+    if (!wait) return;
+    this._retryWait = null;
+    clearTimeout(wait.timer);
+    wait.resolve();
+    this._emit();
+  }
+
+  /** Reconnects when the connected location now has another server. */
+  applySubscriptionUriMapUpdated(uriById: VlessUriMap): void {
+    const { location, vlessConfig } = this._context;
+    if (this._state !== 'connected' || !location?.id || !vlessConfig) return;
+    const uri = Object.hasOwn(uriById, location.id) ? uriById[location.id] : null;
+    if (!uri || vlessEndpointsEqual(uri, vlessConfig)) return;
+    ignoreFailure(this.switchLocation(location, { expectedIntentVersion: this.connectionIntentVersion }));
+  }
+
+  /** Takes note that the tunnel runs over another server. False: held until the machine is connected. */
+  applyNativeServerSwitch(location: Location, uri: string): boolean {
+    if (this._state !== 'connected') {
+      this._pendingNativeServerSwitch = { location, uri };
+      return false;
+    }
+    this._pendingNativeServerSwitch = null;
+    this._patchContext({ location, vlessConfig: uri });
+    return true;
+  }
+
+  notifyNativeVpnStatus(isConnected: boolean, details: NativeStatusDetails = {}): void {
+    this._nativeEventSeq += 1;
+    const cause = normalizeDisconnectCause(details.disconnectCause);
+    const stop = isConnected ? '' : ` cause=${cause} raw=${details.disconnectCause ?? ''}`;
+    const switched = details.serverSwitched ? ' serverSwitched=true' : '';
+    appLog.info('vpn-native', `status connected=${isConnected}${stop}${switched} state=${this._state}`);
+
+    if (isConnected) {
+      ignoreFailure(this._onNativeConnected(details));
+      return;
+    }
+    const mayBeEcho = cause === 'user' || cause === 'configChanged';
+    if (mayBeEcho && Date.now() - this._lastOwnNativeDisconnectAt < OWN_DISCONNECT_ECHO_MS) {
+      if (this._state === 'connected') ignoreFailure(this._verifyLateOwnDisconnectEcho(details));
+      return;
+    }
+
+    this._nativeReconnectManagedBySystem = details.reconnectManagedBySystem === true && cause !== 'user';
+    if (this._in('loading_config', 'connecting')) {
+      if (this._disconnectRequested) return;
+      this._stopStatsTimer();
+      this._nativeConnectFailureCause = cause;
+      this._abort?.abort();
+    } else if (this._state === 'connected') {
+      this._onTunnelDropped(cause);
+    }
+  }
+
+  private _onTunnelDropped(cause: DisconnectCause): void {
+    const { location, engineId } = this._context;
+    if (cause !== 'user' && cause !== 'accessNotActive') {
+      appLog.warn('vpn', `tunnel dropped cause=${cause} stayConnected=${this._shouldStayConnected}`);
+      emitDiagnosticsEvent({
+        type: 'tunnel_drop',
+        cause,
+        locationId: location?.id ?? null,
+        country: location?.country ?? null,
+        engineId,
+        willReconnect: this._shouldStayConnected,
+      });
+    }
+    this._stopStatsTimer();
+    this._transition('idle', NO_TUNNEL);
+
+    switch (cause) {
+      case 'accessNotActive':
+        this._endIntent();
+        this._transition('error', { error: accessNotActiveError() });
+        break;
+      case 'user':
+        this._nativeReconnectManagedBySystem = false;
+        this._endIntent();
+        break;
+      case 'controlTrafficFailed':
+        if (location?.id) this._controlTrafficFailedIds.add(location.id);
+        this._scheduleAutoReconnect(location, { avoidFailedNode: true });
+        break;
+      case 'configChanged':
+        if (this._shouldStayConnected) this._reconnectAfterConfigChange(location);
+        break;
+      default:
+        this._scheduleAutoReconnect(location);
+    }
+  }
+
+  /** The tunnel stopped only to take a new configuration, so it needs no pause. */
+  private _reconnectAfterConfigChange(location: Location | null): void {
+    this._autoReconnectAttempts = 0;
+    if (this._operation) {
+      this._scheduleAutoReconnect(location);
+      return;
+    }
+    const version = this.connectionIntentVersion;
+    void Promise.resolve().then(() => {
+      if (this.connectionIntentVersion === version) this._reconnect(location);
+    });
+  }
+
+  /** A stop that looks like our own while we are connected again: only the tunnel knows. */
+  private async _verifyLateOwnDisconnectEcho(details: NativeStatusDetails): Promise<void> {
+    if (!isVPNModuleAvailable()) return;
+    const event = this._nativeEventSeq;
+    const status = await readTunnelStatus();
+    if (status?.isConnected || this._nativeEventSeq !== event || this._state !== 'connected') return;
+    this._lastOwnNativeDisconnectAt = 0;
+    this.notifyNativeVpnStatus(false, details);
+  }
+
+  /** Compares the machine with the running tunnel: takes over one it doesn't know, drops one that is gone. */
+  async syncWithNativeTunnelState(): Promise<void> {
+    const superseded = this._watchForNews();
+    const allowed = await isVpnSessionAllowed();
+    if (superseded()) return;
+    if (!allowed) return this._disconnectNativeIfStillConnected();
+    const status = await readTunnelStatus();
+    if (!status || superseded()) return;
+
+    if (!status.isConnected) {
+      if (this._state !== 'connected') return;
+      this._stopStatsTimer();
+      this._transition('idle', NO_TUNNEL);
+      this._scheduleAutoReconnect(this._context.location);
+      return;
+    }
+
+    const startedAt = dateFromSeconds(status.sessionStartedAt);
+    const uri = status.activeVlessUri?.trim() || null;
+    const location = uri ? await this._resolveLocationForUri(uri) : null;
+    if (superseded()) return;
+    if (this._state === 'connected') {
+      this._patchContext({
+        ...(location && { location }),
+        ...(uri && { vlessConfig: uri }),
+        ...(startedAt && { connectedAt: startedAt, connectionTime: secondsSince(startedAt) }),
+      });
+    } else if (this._state === 'idle') {
+      const selected = location ?? (await storage.getSelectedLocation().catch(() => null));
+      if (superseded() || !this._in('idle') || this._operation) return;
+      this._shouldStayConnected = true;
+      this._adoptTunnel(startedAt, { location: selected, vlessConfig: uri, stats: NO_STATS });
+    }
+  }
+
+  private async _resolveLocationForUri(uri: string): Promise<Location | null> {
+    try {
+      const uriById = await storage.getVlessUriById();
+      const id = Object.keys(uriById).find((key) => uriById[key] === uri);
+      if (id === undefined) return null;
+      await subscriptionCache.primeDiskCache();
+      return subscriptionCache.getLocationsCachedSync().find((location) => location.id === id) ?? null;
+    } catch {
+      return null;
+    }
+  }
+
+  private async _onNativeConnected(details: NativeStatusDetails): Promise<void> {
+    const superseded = this._watchForNews();
+    const allowed = await isVpnSessionAllowed();
+    if (superseded()) return;
+    if (!allowed) {
+      this._endIntent();
+      return this._disconnectNativeIfStillConnected();
+    }
+    this._nativeReconnectManagedBySystem = false;
+    if (this._isUnstable()) return this._disconnectNativeIfStillConnected();
+
+    const startedAt = dateFromSeconds(details.sessionStartedAt);
+    if (this._in('idle', 'error')) {
+      // A running flow decides by itself what becomes of the tunnel.
+      if (!this._operation) this._adoptTunnel(startedAt);
+      return;
+    }
+    if (!this._in('connected')) return;
+    if (startedAt) this._patchContext({ connectedAt: startedAt, connectionTime: secondsSince(startedAt) });
+    if (details.serverSwitched === true && details.newVlessUri) {
+      const uri = details.newVlessUri;
+      const location = await this._resolveLocationForUri(uri);
+      if (superseded() || !this._in('connected')) return;
+      if (!location || !this.applyNativeServerSwitch(location, uri)) this._patchContext({ vlessConfig: uri });
+    }
+    this._clearAutoReconnectTimer();
+    this._autoReconnectAttempts = 0;
+  }
+
+  /** Becomes connected to a tunnel that something else started. */
+  private _adoptTunnel(startedAt: Date | null, patch: Partial<VPNContext> = {}): void {
+    this._transition('connected', {
+      ...patch,
+      ...NO_FAILURE,
+      connectedAt: startedAt ?? new Date(),
+      connectionTime: startedAt ? secondsSince(startedAt) : 0,
+    });
+    this._clearAutoReconnectTimer();
+    this._autoReconnectAttempts = 0;
+    this._startStatsTimer();
+  }
+
+  /** Stops a tunnel that runs although the machine doesn't want one. */
+  private async _disconnectNativeIfStillConnected(): Promise<void> {
+    if (!isVPNModuleAvailable()) return;
+    const version = this.connectionIntentVersion;
+    const status = await readTunnelStatus();
+    if (status && !status.isConnected) return;
+    // The tunnel may already be that of a newer connect.
+    if (this.connectionIntentVersion !== version && this._shouldStayConnected) return;
+    const stop = async () => {
+      const error = await this._stopNativeTunnel();
+      this._stopStatsTimer();
+      // The user still has to learn why the connect failed.
+      if (this._isUnstable()) return;
+      if (!this._in('idle')) {
+        this._transition('idle', { ...NO_TUNNEL, error });
+      } else if (error) {
+        this._patchContext({ error });
+        this._emit();
+      }
+    };
+    // As the machine's operation, so that a connect asked for meanwhile waits until the old tunnel is gone.
+    await (this._operation ? stop() : this._run(stop));
+  }
+
+  private async _connectFlow(requested: Location | null, abort: AbortController): Promise<void> {
+    const { signal } = abort;
+    this._pendingNativeServerSwitch = null;
+    const markOwnStop = () => {
+      if (this._state === 'connecting') this._markOwnNativeDisconnect();
+    };
+    signal.addEventListener('abort', markOwnStop, { once: true });
+
+    const location = await this._chooseLocation(requested, signal);
+    if (signal.aborted || !this._shouldStayConnected) return;
+
+    this._transition('loading_config', { location, vlessConfig: null, error: null });
+    const uri = await outcomeOf(() => this._fetchConfig(location, signal), signal, 'CONFIG_FETCH_FAILED');
+    if (uri instanceof VPNError) return this._endWithoutConfig(uri, location, abort);
+    if (!uri) return this._fail(vpnError('CONFIG_FETCH_FAILED', 'noConfig'), location);
+
+    const { engine } = resolveEngineForUri(uri);
+    this._transition('connecting', { vlessConfig: uri, engineId: engine });
+    const start = () => this._startTunnel(location, uri, engine, signal);
+    const started = await outcomeOf(start, signal, 'CONNECTION_FAILED');
+    if (started !== true) return this._endWithoutTunnel(started, location, abort);
+
+    const status = await outcomeOf(readTunnelStatus, signal, 'CONNECTION_FAILED');
+    if (signal.aborted) return this._endCancelled(location);
+    const nativeStart = status instanceof VPNError ? null : dateFromSeconds(status?.sessionStartedAt);
+    const connectedAt = nativeStart ?? new Date();
+    this._transition('connected', {
+      ...NO_FAILURE,
+      connectedAt,
+      connectionTime: secondsSince(connectedAt),
+      stats: NO_STATS,
+    });
+    this._startStatsTimer();
+    if (location?.id) await settled(untilAborted(storage.setSelectedLocation(location), signal));
+  }
+
+  /** The requested location, unless the catalogue no longer has it. */
+  private async _chooseLocation(requested: Location | null, signal: AbortSignal): Promise<Location | null> {
+    try {
+      const known = subscriptionCache.getLocationsCachedSync();
+      if (requested && (known.length === 0 || known.some(({ id }) => id === requested.id))) return requested;
+      const best = await untilAborted(subscriptionCache.bestLocation({ forcePing: false }), signal);
+      return best ?? requested;
+    } catch {
+      return requested;
+    }
+  }
+
+  private _fetchConfig(location: Location | null, signal: AbortSignal): Promise<string | null> {
+    const ms = this.timeouts.configFetchMs;
+    return withTimeout<string | null>(this.configFetcher.fetch(location, signal), ms, () =>
+      vpnError('CONFIG_TIMEOUT', 'configTimeout', { ms }),
+    );
+  }
+
+  private async _startTunnel(
+    location: Location | null,
+    uri: string,
+    engineId: string,
+    signal: AbortSignal,
+  ): Promise<boolean> {
+    if (isVPNModuleAvailable()) await subscriptionCache.syncNativeFailoverPool(location);
+    if (signal.aborted) throw cancelledError();
+    const ms = this.timeouts.connectMs;
+    return withTimeout<boolean>(this.connector.connect(uri, engineId, signal), ms, () =>
+      vpnError('CONNECTION_TIMEOUT', 'connectionTimeout', { ms }),
+    );
+  }
+
+  private _endWithoutConfig(error: VPNError, location: Location | null, abort: AbortController): void {
+    if (error.code === 'CANCELLED') {
+      if (this._nativeConnectFailureCause) this._failFromNativeCause(location);
+      else this._transition('idle', { error: null });
+      return;
+    }
+    abort.abort();
+    if (error.code === 'DEVICE_LIMIT') {
+      // The session shows its own notice for it.
+      this._endIntent();
+      this._transition('idle', { error: null, vlessConfig: null });
+    } else {
+      this._fail(error, location);
+    }
+  }
+
+  /** The connector failed, or answered false without a reason. */
+  private async _endWithoutTunnel(
+    failure: VPNError | false,
+    location: Location | null,
+    abort: AbortController,
+  ): Promise<void> {
+    const reason =
+      failure || (await outcomeOf(resolveConnectFailureMessage, abort.signal, 'CONNECTION_FAILED'));
+    const error = reason instanceof VPNError ? reason : new VPNError('CONNECTION_FAILED', reason);
+    if (error.code === 'CANCELLED') return this._endCancelled(location);
+    // Makes the connector take back a native connect that is still on its way.
+    if (failure) abort.abort();
+    if (error.code === 'CONTROL_TRAFFIC_FAILED' && location?.id) {
+      this._controlTrafficFailedIds.add(location.id);
+    }
+    this._fail(error, location);
+  }
+
+  private async _endCancelled(location: Location | null): Promise<void> {
+    if (this._nativeConnectFailureCause) return this._failFromNativeCause(location);
+    await this._disconnectFlow();
+  }
+
+  private _fail(error: VPNError, location: Location | null, attempts = this._context.attempts + 1): void {
+    if (!error.retryable) this._endIntent();
+    this._transition('error', { error, vlessConfig: null, attempts });
+    this._scheduleAutoReconnect(location);
+  }
+
+  private _failFromNativeCause(location: Location | null): void {
+    const cause = this._nativeConnectFailureCause ?? 'unknown';
+    this._nativeConnectFailureCause = null;
+    if (cause === 'controlTrafficFailed' && location?.id) this._controlTrafficFailedIds.add(location.id);
+    if (cause === 'user') this._endIntent();
+    const counts = cause !== 'system' && cause !== 'unknown';
+    this._fail(errorForStoppedConnect(cause), location, counts ? undefined : 0);
+  }
+
+  private async _disconnectFlow(): Promise<void> {
+    if (!this._canTransitionTo('disconnecting')) return;
+    this._transition('disconnecting');
+    await this._doDisconnect();
+  }
+
+  private async _doDisconnect(): Promise<void> {
+    this._stopStatsTimer();
+    this._pendingNativeServerSwitch = null;
+    const error = await this._stopNativeTunnel();
+    const { stats } = this._context;
+    this._transition('idle', { ...NO_TUNNEL, error, stats: error ? stats : NO_STATS });
+    // A connect that was asked for meanwhile goes on by itself.
+    if (!this._connectCall) this._scheduleAutoReconnect(this._context.location);
+  }
+
+  /** The connector never admits a failed stop, so the tunnel is asked whether it still runs. */
+  private async _stopNativeTunnel(): Promise<VPNError | null> {
+    const failure = () => vpnError('DISCONNECTION_FAILED', 'disconnectionTimeout');
+    this._markOwnNativeDisconnect();
+    try {
+      await withTimeout(this.connector.disconnect(), this.timeouts.disconnectMs, failure);
+      return (await readTunnelStatus())?.isConnected ? failure() : null;
+    } catch (raised) {
+      return normalizeVpnError(raised, 'DISCONNECTION_FAILED');
+    } finally {
+      this._markOwnNativeDisconnect();
+    }
+  }
+
+  private _markOwnNativeDisconnect(): void {
+    this._lastOwnNativeDisconnectAt = Date.now();
+  }
+
+  private _pickSameCountryFallback(failed: Location | null): Location | null {
+    if (!failed) return null;
+    try {
+      const fallback = subscriptionCache
+        .getLocationsCachedSync()
+        .find(
+          (location) =>
+            location.id !== failed.id &&
+            location.isAvailable !== false &&
+            !this._controlTrafficFailedIds.has(location.id) &&
+            isSameCountry(location, failed),
+        );
+      return fallback ?? null;
+    } catch {
+      return null;
+    }
+  }
+
+  private _scheduleAutoReconnect(
+    location: Location | null,
+    { avoidFailedNode }: { avoidFailedNode?: boolean } = {},
+  ): void {
+    const { error } = this._context;
+    if (!this._shouldStayConnected || this._nativeReconnectManagedBySystem) return;
+    if (error?.retryable === false || !this._in('idle', 'error')) return;
+
+    const { maxAttempts } = this.retryConfig;
+    if (this._autoReconnectAttempts >= maxAttempts) {
+      appLog.warn('vpn', `reconnect exhausted after ${this._autoReconnectAttempts} attempts`);
+      this._endIntent();
+      if (this._state !== 'error') {
+        this._transition('error', { error: vpnError('CONNECTION_FAILED', 'connectionExhausted') });
+      }
+      return;
+    }
+
+    const elsewhere = avoidFailedNode ?? error?.code === 'CONTROL_TRAFFIC_FAILED';
+    const target = (elsewhere && this._pickSameCountryFallback(location)) || location;
+    this._clearAutoReconnectTimer();
+    this._autoReconnectAttempts += 1;
+    const attempt = this._autoReconnectAttempts;
+    const ms = retryDelayMs(this.retryConfig, attempt);
+    appLog.info(
+      'vpn',
+      `reconnect scheduled attempt=${attempt}/${maxAttempts} in=${ms}ms target=${target?.id ?? 'auto'}`,
+    );
+    this._autoReconnectAt = Date.now() + ms;
+    this._autoReconnectTimer = setTimeout(() => {
+      this._autoReconnectTimer = null;
+      this._autoReconnectAt = null;
+      this._emit();
+      this._reconnect(target);
+    }, ms);
+    this._emit();
+  }
+
+  private _reconnect(location: Location | null): void {
+    if (!this._shouldStayConnected) return;
+    this.connect(location).catch(() => this._scheduleAutoReconnect(location));
+  }
+
+  private _clearAutoReconnectTimer(): void {
+    if (this._autoReconnectTimer) clearTimeout(this._autoReconnectTimer);
+    this._autoReconnectTimer = null;
+    if (this._autoReconnectAt === null) return;
+    this._autoReconnectAt = null;
+    this._emit();
+  }
+
+  /** From here on the machine no longer connects by itself. */
+  private _endIntent(): void {
+    this._shouldStayConnected = false;
+    this._clearAutoReconnectTimer();
+    this._autoReconnectAttempts = 0;
+  }
+
+  private _startStatsTimer(): void {
+    this._stopStatsTimer();
+    this._statsTimer = setInterval(() => ignoreFailure(this._statsTick()), STATS_PERIOD_MS);
+  }
+
+  private async _statsTick(): Promise<void> {
+    if (this._statsTickInFlight) return;
+    if (this._state !== 'connected') return this._stopStatsTimer();
+    const { connectionTime, stats } = this._context;
+    this._statsTickInFlight = true;
+    const read = await withTimeout(this.connector.getStats(), STATS_TIMEOUT_MS, () => null)
+      .catch(() => null)
+      .finally(() => {
+        this._statsTickInFlight = false;
+      });
+    if (!read || !this._in('connected')) return;
+
+    const { connectedAt } = this._context;
+    const now = connectedAt ? secondsSince(connectedAt) : 0;
+    this._patchContext({
+      connectionTime: now,
+      stats: { bytesReceived: read.bytesReceived, bytesSent: read.bytesSent },
+    });
+    if (now !== connectionTime) {
+      this._statsEmitStride = 0;
+      this._emit();
+    } else if (read.bytesReceived !== stats.bytesReceived || read.bytesSent !== stats.bytesSent) {
+      this._statsEmitStride += 1;
+      if (this._statsEmitStride % STATS_EMIT_EVERY === 0) this._emit();
+    }
+  }
+
+  private _stopStatsTimer(): void {
+    if (this._statsTimer) clearInterval(this._statsTimer);
+    this._statsTimer = null;
+    this._statsEmitStride = 0;
+  }
+
+  private _touchCurrentDeviceActivity(
+    state: 'connected' | 'disconnected',
+    options?: { force?: boolean },
+  ): void {
+    ignoreFailure(apiService.touchCurrentDeviceActivity(state, options));
+  }
+
+  /** Tells the backend every minute that the device is connected, and ends a tunnel whose access has ended. */
+  private _startActivityHeartbeat(): void {
+    this._stopActivityHeartbeat();
+    this._touchCurrentDeviceActivity('connected', { force: true });
+    this._activityHeartbeatTimer = setInterval(() => {
+      if (this._state !== 'connected') return this._stopActivityHeartbeat();
+      this._touchCurrentDeviceActivity('connected');
+      ignoreFailure(this._disconnectWhenAccessEnded());
+    }, HEARTBEAT_PERIOD_MS);
+  }
+
+  private async _disconnectWhenAccessEnded(): Promise<void> {
+    const version = this.connectionIntentVersion;
+    if (await isVpnSessionAllowed()) return;
+    if (this.connectionIntentVersion === version && this._state === 'connected') await this.disconnect();
+  }
+
+  private _stopActivityHeartbeat(): void {
+    if (this._activityHeartbeatTimer) clearInterval(this._activityHeartbeatTimer);
+    this._activityHeartbeatTimer = null;
+  }
+
+  private _in(...states: VPNState[]): boolean {
+    return states.includes(this._state);
+  }
+
+  /** After such an error the machine keeps no tunnel that comes up by itself, until the next request. */
+  private _isUnstable(): boolean {
+    return this._state === 'error' && this._context.error?.code === 'NATIVE_TUNNEL_UNSTABLE';
+  }
+
+  /** The result tells whether a newer request or native event has come since. */
+  private _watchForNews(): () => boolean {
+    const version = this.connectionIntentVersion;
+    const event = this._nativeEventSeq;
+    return () => this.connectionIntentVersion !== version || this._nativeEventSeq !== event;
+  }
+
+  private _run(flow: () => Promise<void>): Promise<void> {
+    const operation: Promise<void> = flow().finally(() => {
+      if (this._operation === operation) this._operation = null;
+    });
+    this._operation = operation;
+    return operation;
+  }
+
+  private _canTransitionTo(target: VPNState): boolean {
+    return VALID_TRANSITIONS[this._state].includes(target);
+  }
+
+  /** A move that the rules forbid does nothing; several flows rely on that. */
+  private _transition(target: VPNState, patch: Partial<VPNContext> = {}): void {
+    const previous = this._state;
+    if (!this._canTransitionTo(target)) {
+      if (previous !== 'error' || target !== 'error') return;
+      this._context = { ...this._context, ...patch };
+      this._emit();
+      return;
+    }
+    this._context = { ...this._context, ...patch };
+    this._state = target;
+    this._updatedAt = new Date();
+    this._logTransition(previous);
+
+    if (target === 'connected') {
+      const switched = this._pendingNativeServerSwitch;
+      this._pendingNativeServerSwitch = null;
+      if (switched) {
+        this._context = { ...this._context, location: switched.location, vlessConfig: switched.uri };
+      }
+      this._autoReconnectAttempts = 0;
+      this._controlTrafficFailedIds.clear();
+      this._startActivityHeartbeat();
+      ignoreFailure(refreshPresencePulse());
+      ignoreFailure(trackVpnConnectedPushEvent());
+    } else if (previous === 'connected') {
+      this._stopActivityHeartbeat();
+      this._touchCurrentDeviceActivity('disconnected', { force: true });
+    }
+    addBreadcrumb({
+      category: 'vpn',
+      message: `${previous} → ${target}`,
+      level: target === 'error' ? 'error' : 'info',
+      data: { server: this._context.location?.country, attempts: this._context.attempts },
+    });
+    // Last, since a subscriber may ask for the next move at once.
+    this._emit();
+  }
+
+  private _logTransition(previous: VPNState): void {
+    const { location, engineId, error, attempts } = this._context;
+    const failed = this._state === 'error';
+    const line = [
+      `state ${previous} → ${this._state}`,
+      location && `location=${location.id}`,
+      engineId && `engine=${engineId}`,
+      failed &&
+        error &&
+        `error=${error.code} retryable=${error.retryable} attempts=${attempts} msg=${error.message}`,
+    ]
+      .filter(Boolean)
+      .join(' ');
+    if (failed) appLog.error('vpn', line);
+    else appLog.info('vpn', line);
+  }
+
+  /** Without telling the subscribers: they see it with the next notification. */
+  private _patchContext(patch: Partial<VPNContext>): void {
+    this._context = { ...this._context, ...patch };
+    this._updatedAt = new Date();
+  }
+
+  /** Everybody hears the snapshots in one order, also when a listener's answer makes a new one. */
+  private _emit(): void {
+    this._unheard.push(this.getSnapshot());
+    if (this._unheard.length > 1) return;
+    for (let snapshot = this._unheard[0]; snapshot; snapshot = this._unheard[0]) {
+      for (const listener of [...this._listeners]) {
+        try {
+          if (this._listeners.has(listener)) listener(snapshot);
+        } catch {
+          // A subscriber's fault is none of the connection's.
+        }
+      }
+      this._unheard.shift();
+    }
+  }
+}
+
+function dateFromSeconds(seconds: number | undefined): Date | null {
+  return seconds ? new Date(seconds * 1000) : null;
+}
+
+function secondsSince(date: Date): number {
+  return Math.max(0, Math.floor((Date.now() - date.getTime()) / 1000));
+}

@@ -1,0 +1,127 @@
+import { apiService } from '@/api/apiService';
+import { isProtocolSupportedByMobileEngine, protocolSupportErrorMessage } from '@/catalogue/protocols';
+import { parseLocationsFromSubscription } from '@/catalogue/subscriptionLink';
+import { getDeviceId } from '@/core/identity';
+import { fetchIsOnline } from '@/core/reachability';
+import type { Location } from '@/core/records';
+import { storage } from '@/core/storage';
+import { i18n } from '@/i18n/i18n';
+import { DEVICE_LIMIT_ERROR_CODE, reportDeviceLimit } from './deviceSlot';
+import { vpnError } from './errors';
+import { VPNError, type ConfigFetcher } from './types';
+import { validateVlessUriShape } from './vlessConfig';
+
+/** Makes this installation a device of the account and finds a location's server URI, nearest source first. */
+export class DefaultConfigFetcher implements ConfigFetcher {
+  async fetch(location: Location | null, signal: AbortSignal): Promise<string | null> {
+    if (signal.aborted) return null;
+    await registerDevice(signal);
+    if (signal.aborted) return null;
+
+    const id = location?.id;
+    if (id) {
+      const mapped = await storage.getVlessUriForLocationId(id).catch(() => null);
+      if (mapped) return accept(mapped, location);
+      const recent = await storage.getVlessConfigForLocation(id).catch(() => null);
+      if (recent) return checked(recent, location);
+      if (signal.aborted) return null;
+      const subscribed = await uriFromSubscription(id, signal);
+      if (subscribed) return accept(subscribed, location);
+      if (signal.aborted) return null;
+    }
+    const fresh = await uriFromBackend(location, signal);
+    return fresh && accept(fresh, location);
+  }
+}
+
+/** Checks a URI and keeps it for the location for the next 24 hours. The connect doesn't wait for that. */
+function accept(uri: string, location: Location | null): string {
+  checked(uri, location);
+  if (location?.id) storage.setVlessConfigForLocation(location.id, uri).catch(() => undefined);
+  return uri;
+}
+
+/** Raises when the engine can't run the URI. */
+function checked(uri: string, location: Location | null): string {
+  const reason = validateVlessUriShape(uri);
+  if (reason) throw vpnError('UNSUPPORTED_PROTOCOL', 'malformedConfig', { retryable: false, reason });
+  if (!isProtocolSupportedByMobileEngine(uri).supported) {
+    throw new VPNError('UNSUPPORTED_PROTOCOL', protocolSupportErrorMessage(uri, location?.name), false);
+  }
+  return uri;
+}
+
+/** Needed once: from then on the backend's id of this device is stored. */
+async function registerDevice(signal: AbortSignal): Promise<void> {
+  const installationId = await getDeviceId().catch(() => '');
+  const known = await storage.getCurrentDeviceId().catch(() => null);
+  if ((known && known !== installationId) || !(await fetchIsOnline())) return;
+
+  const devices = await apiService.getDevices(signal);
+  if (signal.aborted) return;
+  if (!devices.success) throw registrationError('CONFIG_FETCH_FAILED', devices.error, true);
+  const own =
+    devices.data?.find((device) => device.clientDeviceId === installationId) ??
+    devices.data?.find((device) => device.isCurrent);
+  const id = own?.id ?? (await registeredId(signal));
+  if (signal.aborted || id === null) return;
+  await storage.setCurrentDeviceId(id);
+  await storage.setActiveDeviceId(id);
+}
+
+async function registeredId(signal: AbortSignal): Promise<string | null> {
+  const answer = await apiService.registerCurrentDevice();
+  if (signal.aborted) return null;
+  const id = answer.success ? answer.data?.id : null;
+  if (typeof id === 'string' || typeof id === 'number') return String(id);
+  if (answer.errorCode === DEVICE_LIMIT_ERROR_CODE) {
+    const role = await storage.getUserRole().catch(() => 'unknown');
+    if (signal.aborted) return null;
+    if (role === 'owner') {
+      reportDeviceLimit(answer.errorData);
+      throw registrationError('DEVICE_LIMIT', answer.error, false);
+    }
+  }
+  throw registrationError('CONFIG_FETCH_FAILED', answer.error, false);
+}
+
+function registrationError(
+  code: 'CONFIG_FETCH_FAILED' | 'DEVICE_LIMIT',
+  text: string | undefined,
+  retryable: boolean,
+): VPNError {
+  return new VPNError(code, text || i18n.t('vpnErrors.connectionFailed'), retryable);
+}
+
+/** From the subscription's text, whose servers then all become known. */
+async function uriFromSubscription(locationId: string, signal: AbortSignal): Promise<string | null> {
+  const text = await storage.getVlessSubscriptionDecoded().catch(() => null);
+  if (signal.aborted || !text?.includes('vless://')) return null;
+  const { uriById } = parseLocationsFromSubscription(text);
+  const uri = Object.hasOwn(uriById, locationId) ? uriById[locationId] : null;
+  if (!uri) return null;
+  storage.setVlessUriById(uriById).catch(() => undefined);
+  return uri;
+}
+
+async function uriFromBackend(location: Location | null, signal: AbortSignal): Promise<string | null> {
+  const deviceId = await backendDeviceId(signal);
+  if (!deviceId || signal.aborted) return null;
+  const answer = await apiService.getVlessConfig(deviceId, location?.id || undefined, signal);
+  return (answer.success && answer.data) || null;
+}
+
+async function backendDeviceId(signal: AbortSignal): Promise<string | null> {
+  const stored =
+    (await storage.getCurrentDeviceId().catch(() => null)) ||
+    (await storage.getActiveDeviceId().catch(() => null));
+  if (stored || signal.aborted) return stored;
+  const devices = await apiService.getDevices(signal);
+  const id = devices.data?.find((device) => device.isCurrent)?.id;
+  if (!id || signal.aborted) return null;
+  storage
+    .setCurrentDeviceId(id)
+    .then(() => storage.setActiveDeviceId(id))
+    .catch(() => undefined);
+  return id;
+}

@@ -1,0 +1,132 @@
+import { VPN_ROUTE_DIAGNOSTICS } from '@/catalogue/protocols';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { VPN_ACCESS_VALID_UNTIL_KEY } from '@/core/subscription';
+import { i18n } from '@/i18n/i18n';
+import { BackgroundSyncNativeModule } from '@/platform/backgroundSync';
+import type { VPNModule } from '@/platform/vpnModule';
+import { syncRoutingRulesToNative } from '@/routing/overlay';
+import { accessNotActiveError, vpnError } from './errors';
+import { VPNNativeModule } from './nativeBridge';
+import { refreshPresencePulse } from './presencePulse';
+import type { VPNConnector, VPNError, VPNStats } from './types';
+
+/** Prepares the native module and starts, stops and reads its tunnel. */
+export class DefaultVPNConnector implements VPNConnector {
+  async connect(uri: string, engineId: string, signal: AbortSignal): Promise<boolean> {
+    const native = VPNNativeModule;
+    if (!native) return false;
+    return new Promise((resolve, reject) => {
+      const stop = () => {
+        void quietly(() => native.disconnect());
+        resolve(false);
+      };
+      if (signal.aborted) return stop();
+      signal.addEventListener('abort', stop, { once: true });
+      start(native, uri, engineId, signal)
+        .then(resolve, reject)
+        .finally(() => signal.removeEventListener('abort', stop));
+    });
+  }
+
+  async disconnect(): Promise<boolean> {
+    if (!VPNNativeModule) return true;
+    try {
+      return Boolean(await VPNNativeModule.disconnect());
+    } catch {
+      return true;
+    }
+  }
+
+  async getStats(): Promise<VPNStats | null> {
+    if (!VPNNativeModule) return null;
+    try {
+      const { bytesReceived = 0, bytesSent = 0 } = await VPNNativeModule.getStatus();
+      return { bytesReceived, bytesSent };
+    } catch {
+      return null;
+    }
+  }
+}
+
+async function start(
+  native: VPNModule,
+  uri: string,
+  engineId: string,
+  signal: AbortSignal,
+): Promise<boolean> {
+  for (const prepare of preparations(native)) {
+    await quietly(prepare);
+    if (signal.aborted) return false;
+  }
+  void quietly(() => refreshPresencePulse({ force: true }));
+  try {
+    return Boolean(await native.connect(uri, engineId));
+  } catch (refusal) {
+    const error = mapNativeConnectRejection(refusal);
+    if (error) throw error;
+    return false;
+  }
+}
+
+/** What the native side has to know before the tunnel starts; none of it decides whether it may start. */
+function preparations(native: VPNModule): (() => unknown)[] {
+  return [
+    syncRoutingRulesToNative,
+    () => native.setRejectQuicUdp443?.(VPN_ROUTE_DIAGNOSTICS.rejectQuicUdp443),
+    () => native.setDisableIpv6Tun?.(VPN_ROUTE_DIAGNOSTICS.disableIpv6Tun),
+    () => native.setForceFullTunnel?.(VPN_ROUTE_DIAGNOSTICS.forceFullTunnel),
+    async () => native.setLocalNetworkAccess?.(await isOn(APP_STORAGE_KEYS.localNetworkAccessEnabled)),
+    async () => native.setAutoFailover?.(await isOn(APP_STORAGE_KEYS.autoFailoverEnabled)),
+    handOverAccessState,
+  ];
+}
+
+async function handOverAccessState(): Promise<void> {
+  if (!BackgroundSyncNativeModule?.setVpnAccessState) return;
+  const stored = Number(await storage.getString(VPN_ACCESS_VALID_UNTIL_KEY));
+  const until = Number.isFinite(stored) ? stored : 0;
+  const allowed = until > Date.now();
+  await BackgroundSyncNativeModule.setVpnAccessState(
+    allowed,
+    allowed ? 'allowed' : 'subscription_expired',
+    until,
+  );
+}
+
+async function isOn(key: string): Promise<boolean> {
+  return (await storage.getString(key).catch(() => null)) !== 'false';
+}
+
+async function quietly(step: () => unknown): Promise<void> {
+  try {
+    await step();
+  } catch {
+    // The native connect alone decides.
+  }
+}
+
+/** The native module's refusals that have a text of their own; null for any other. */
+export function mapNativeConnectRejection(refusal: unknown): VPNError | null {
+  const { code, userInfo } = (refusal ?? {}) as { code?: unknown; userInfo?: { reason?: unknown } | null };
+  const reason = userInfo?.reason;
+  if (code === 'VPN_PERMISSION_DENIED') return vpnError(code, 'permissionDenied', { retryable: false });
+  if (code === 'VPN_PERMISSION_REQUIRED') return vpnError('CONNECTION_FAILED', 'connectFailedAndroid');
+  if (code === 'CONNECTION_TIMEOUT') return vpnError(code, 'serverFailure');
+  if (
+    code === 'CONTROL_TRAFFIC_FAILED' ||
+    code === 'control_traffic_failed' ||
+    reason === 'control_traffic_failed'
+  ) {
+    return vpnError('CONTROL_TRAFFIC_FAILED', 'controlTrafficFailed');
+  }
+  if (code === 'ACCESS_NOT_ACTIVE' || code === 'access_not_active' || reason === 'access_not_active') {
+    return accessNotActiveError();
+  }
+  return null;
+}
+
+/** What to tell the user when the tunnel didn't start and the native side gave no reason. */
+export async function resolveConnectFailureMessage(): Promise<string> {
+  const permitted = await VPNNativeModule?.hasVpnPermission?.().catch(() => undefined);
+  return i18n.t(permitted === false ? 'vpnErrors.connectFailedAndroid' : 'vpnErrors.serverFailure');
+}

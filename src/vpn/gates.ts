@@ -1,0 +1,82 @@
+import { createEmitter } from '@/core/events';
+import { singleFlight } from '@/core/singleFlight';
+import { storage } from '@/core/storage';
+import { VPN_ACCESS_VALID_UNTIL_KEY, VPN_SUBSCRIPTION_ACCESS_KEY } from '@/core/subscription';
+import { withTimeout } from '@/core/withTimeout';
+import { VPNNativeModule } from './nativeBridge';
+
+/** Whether somebody is signed in here whose access lets the tunnel run now. */
+export async function isVpnSessionAllowed(): Promise<boolean> {
+  const epoch = storage.getSessionEpoch();
+  try {
+    if (!(await storage.getAuthToken())) return false;
+    const [access, validUntil] = await Promise.all([
+      storage.getString(VPN_SUBSCRIPTION_ACCESS_KEY),
+      storage.getString(VPN_ACCESS_VALID_UNTIL_KEY),
+    ]);
+    const end = Number(validUntil);
+    return (
+      storage.getSessionEpoch() === epoch && access === 'true' && Number.isFinite(end) && end > Date.now()
+    );
+  } catch {
+    return false;
+  }
+}
+
+const consentChanged = createEmitter<void>();
+let answerConsent: ((given: boolean) => void) | null = null;
+
+const consent = singleFlight(async () => {
+  if (await hasConsent()) return true;
+  return new Promise<boolean>((resolve) => {
+    answerConsent = resolve;
+    consentChanged.emit();
+  });
+});
+
+/** Resolves once the user has agreed to what the VPN does with data; asks unless that was done before. */
+export async function requestAndroidVpnConsent(): Promise<boolean> {
+  if (!VPNNativeModule?.hasVpnDataConsent || !VPNNativeModule.acceptVpnDataConsent) return false;
+  return consent();
+}
+
+/** Answers the waiting request; called when the sheet has closed. */
+export function resolveAndroidVpnConsent(given: boolean): void {
+  const answer = answerConsent;
+  answerConsent = null;
+  consentChanged.emit();
+  answer?.(given);
+}
+
+export function isVpnConsentRequested(): boolean {
+  return answerConsent !== null;
+}
+
+export function subscribeToVpnConsent(listener: () => void): () => void {
+  return consentChanged.subscribe(listener);
+}
+
+async function hasConsent(): Promise<boolean> {
+  try {
+    return Boolean(await VPNNativeModule?.hasVpnDataConsent?.());
+  } catch {
+    return false;
+  }
+}
+
+const PERMISSION_TIMEOUT_MS = 60_000;
+
+/**
+ * Asks for the system's VPN permission ahead of a connect. Only true is a grant; the native module may also
+ * answer with nothing, after which the caller may ask once more.
+ */
+export async function requestVpnPermissionBeforeConnect(): Promise<boolean | null | undefined> {
+  if (!VPNNativeModule) return true;
+  try {
+    if (!(await requestAndroidVpnConsent())) return false;
+    if (!VPNNativeModule.prepareVpnPermission) return true;
+    return await withTimeout(VPNNativeModule.prepareVpnPermission(), PERMISSION_TIMEOUT_MS, () => false);
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,59 @@
+import { XRAY_ENGINE } from '@/catalogue/protocols';
+import { withTimeout } from '@/core/withTimeout';
+import {
+  VPNNativeModule as nativeModule,
+  type NativeTunnelStatus,
+  type VPNModule,
+} from '@/platform/vpnModule';
+
+/** The native tunnel module, or nothing in a build without it. Its `connect` runs the usual engine by default. */
+export const VPNNativeModule = nativeModule && withDefaultEngine(nativeModule);
+
+export function isVPNModuleAvailable(): boolean {
+  return VPNNativeModule !== undefined;
+}
+
+const STATUS_TIMEOUT_MS = 5000;
+
+/** The tunnel's status, or null when it can't be read in time. */
+export async function readTunnelStatus(): Promise<NativeTunnelStatus | null> {
+  if (!VPNNativeModule) return null;
+  try {
+    return (await withTimeout(VPNNativeModule.getStatus(), STATUS_TIMEOUT_MS, () => null)) ?? null;
+  } catch {
+    return null;
+  }
+}
+
+export async function readNativeDiagnosticLogs(
+  maxBytes: number,
+): Promise<{ native?: string; xrayError?: string }> {
+  try {
+    return (await VPNNativeModule?.getDiagnosticLogs?.(Math.max(1024, Math.trunc(maxBytes)))) ?? {};
+  } catch {
+    return {};
+  }
+}
+
+/** Lets the engine fetch its rule sets before the first connect needs them. */
+export async function prefetchRuleSets(): Promise<void> {
+  try {
+    await VPNNativeModule?.prefetchRuleSets?.();
+  } catch {
+    // The engine fetches them itself when it starts.
+  }
+}
+
+/** Only iOS keeps such a record. */
+export async function drainIosDiagnosticBlackbox(): Promise<null> {
+  return null;
+}
+
+/** The module's methods load lazily, so they are inherited and not copied. */
+function withDefaultEngine(module: VPNModule): VPNModule {
+  return Object.create(module, {
+    connect: {
+      value: (uri: string, engineId: string = XRAY_ENGINE.id) => module.connect(uri, engineId),
+    },
+  });
+}

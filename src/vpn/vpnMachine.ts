@@ -1,0 +1,12 @@
+import { DefaultConfigFetcher } from './configFetcher';
+import { DefaultVPNConnector } from './connector';
+import { DEFAULT_RETRY_CONFIG, timeoutsForPlatform } from './rules';
+import { VPNStateMachine } from './VPNStateMachine';
+
+/** The connection of this device, for as long as the application runs. */
+export const vpnMachine = new VPNStateMachine(
+  new DefaultConfigFetcher(),
+  new DefaultVPNConnector(),
+  DEFAULT_RETRY_CONFIG,
+  timeoutsForPlatform('android'),
+);
