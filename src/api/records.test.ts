@@ -1,9 +1,17 @@
 import { simulated } from '@/platform/testing';
 import { storage } from '@/core/storage';
 
-import { normalizeMobileMe, persistMobileSessionTokens, resolveSessionRole } from './accountRecords';
+import {
+  accessOperationSupported,
+  accountIdentitiesSupported,
+  normalizeMobileMe,
+  persistMobileSessionTokens,
+  resolveSessionRole,
+} from './accountRecords';
 import { dedupeDevices, normalizeDevice } from './deviceRecords';
 import { normalizeLocation } from './locationRecords';
+import { startTestServer } from './testServer';
+import { api } from './transport';
 
 const REVISION = 'a1'.repeat(32);
 const DAY_MS = 86_400_000;
@@ -29,6 +37,21 @@ test('stores the tokens that a sign-in answer has, and only those', async () => 
   // A present but empty access token means that there is none.
   expect(await persistMobileSessionTokens({ accessToken: '', access_token: 'other' })).toBeUndefined();
   expect(simulated.secret('com.corvath.vpn.auth_token')).toBe('t');
+});
+
+test('a protected operation is offered only when the backend says exactly so', async () => {
+  const feature_flags = { mobile_safe_access_replacement_v1: true, mobile_account_identities_v1: 'true' };
+  const server = await startTestServer((_request, count) =>
+    count <= 2 ? { body: { success: true, data: { feature_flags } } } : { status: 404 },
+  );
+  const { ...origins } = api.origins;
+  Object.assign(api.origins, { primary: server.origin, fallback: server.origin });
+  expect(await accessOperationSupported()).toBe(true);
+  expect(await accountIdentitiesSupported()).toBe(false);
+  expect(await accessOperationSupported()).toBe(false);
+  expect(server.urls()[0]).toBe('GET /app-config/?platform=android');
+  Object.assign(api.origins, origins);
+  await server.stop();
 });
 
 describe('the account aggregate', () => {

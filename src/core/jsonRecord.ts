@@ -33,7 +33,7 @@ export function firstPresent(record: JsonRecord | null | undefined, keys: readon
 
 /** Leaves out what is undefined, so that the record can be laid over another without wiping its fields. */
 export function withoutAbsent<T extends object>(record: T): T {
-  const fields = record as JsonRecord;
-  for (const key in fields) if (fields[key] === undefined) delete fields[key];
-  return record;
+  const kept: JsonRecord = {};
+  for (const key in record) if (record[key] !== undefined) kept[key] = record[key];
+  return kept as T;
 }
