@@ -96,13 +96,11 @@ function ModalArea(props: ModalAreaProps) {
     <View style={styles.fill}>
       <Animated.View style={[styles.backdrop, { opacity: along(0, isDark ? 0.62 : 0.46) }]} />
       {dismissible ? (
-        <Pressable
-          style={StyleSheet.absoluteFill}
-          onPress={requestClose}
-          accessible={false}
-          focusable={false}
-          importantForAccessibility="no"
+        <View
           testID="modal-outside"
+          style={StyleSheet.absoluteFill}
+          onStartShouldSetResponder={() => true}
+          onResponderRelease={requestClose}
         />
       ) : null}
       <View

@@ -126,6 +126,7 @@ function usePressScale(inert: boolean) {
 
 const styles = StyleSheet.create({
   button: {
+    flexGrow: 1, // as high as its neighbour in a row
     minWidth: 44,
     paddingVertical: 12,
     paddingHorizontal: 18,

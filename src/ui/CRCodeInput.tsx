@@ -1,7 +1,6 @@
-import { useRef } from 'react';
-import { Pressable, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
-import { Text, TextInput, type TextInputRef } from '@/platform/text';
+import { Text, TextInput } from '@/platform/text';
 import { normalizeCodeInput } from './codeInput';
 import { CRCodeCaret } from './CRCodeCaret';
 import { useRedesignTokens } from './redesign';
@@ -21,7 +20,6 @@ interface CRCodeInputProps {
 export function CRCodeInput({ value, onChangeText, length = 6, prefix, autoFocus }: CRCodeInputProps) {
   const { accent, ink, inkSoft, card, sunken, line, lineStrong } = useRedesignTokens();
   const { t } = useTranslation();
-  const input = useRef<TextInputRef>(null);
   const digits = normalizeCodeInput(value, length);
   const progress = t('codeInput.progress', { count: digits.length, total: length });
 
@@ -38,13 +36,12 @@ export function CRCodeInput({ value, onChangeText, length = 6, prefix, autoFocus
   });
 
   return (
-    <Pressable accessible={false} focusable={false} onPress={() => input.current?.focus()}>
+    <View>
       <View aria-hidden style={styles.row}>
         {prefix ? <Text style={[styles.digit, styles.prefix, { color: inkSoft }]}>{prefix}</Text> : null}
         {boxes}
       </View>
       <TextInput
-        ref={input}
         value={digits}
         onChangeText={(text) => onChangeText(normalizeCodeInput(text, length))}
         autoFocus={autoFocus}
@@ -61,7 +58,7 @@ export function CRCodeInput({ value, onChangeText, length = 6, prefix, autoFocus
         selectionColor="transparent"
         style={styles.input}
       />
-    </Pressable>
+    </View>
   );
 }
 
@@ -84,7 +81,7 @@ const styles = StyleSheet.create({
     fontVariant: ['tabular-nums'],
   },
   prefix: { marginEnd: 2 },
-  // Not fully transparent: autofill passes over inputs that can't be seen.
+  // Covers the row, so that a tap anywhere reaches it. Autofill passes over what can't be seen at all.
   input: {
     ...StyleSheet.absoluteFill,
     opacity: 0.02,

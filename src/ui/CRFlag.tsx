@@ -12,7 +12,7 @@ interface CRFlagProps {
 
 /** A country's disc: its flag, or its colours as stripes where no flag is known. */
 export function CRFlag({ code = 'XX', size = 40, emoji }: CRFlagProps) {
-  const { sunken, isDark } = useRedesignTokens();
+  const { sunken, ink, isDark } = useRedesignTokens();
   const flag = emoji || flagEmoji(code);
   const disc = {
     width: size,
@@ -23,7 +23,7 @@ export function CRFlag({ code = 'XX', size = 40, emoji }: CRFlagProps) {
   if (flag) {
     return (
       <View style={[styles.disc, disc, { backgroundColor: sunken }]}>
-        <Text allowFontScaling={false} style={{ fontSize: size * 0.52, lineHeight: size * 0.62 }}>
+        <Text allowFontScaling={false} style={{ fontSize: size * 0.52, lineHeight: size * 0.62, color: ink }}>
           {flag}
         </Text>
       </View>
