@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { FastifyInstance } from 'fastify';
 import { Backend, Refusal } from './http';
+import { settlePayments } from './payments';
 import { takeFault } from './remoteControl';
 
 const KEPT_REQUESTS = 1000;
@@ -20,9 +21,9 @@ export function allowEveryOrigin(app: FastifyInstance): void {
 
 /** Behaves as the switches say: a slow, silent or failing origin, and faults meant for single requests. */
 export function answerAsOrdered(api: FastifyInstance, { state, origin }: Backend): void {
-  const { control, requests } = state;
-
   api.addHook('preHandler', async (request, reply) => {
+    const { control, requests } = state;
+    settlePayments(state);
     const [path = ''] = request.url.replace(/^\/api\/mobile\/v1/, '').split('?');
     const record = {
       origin,

@@ -13,6 +13,9 @@ export interface RemoteControl {
   incidents: Record<string, unknown>[];
   /** The newest packages outside the store: phones and TV sets. */
   release: { version: string; versionCode: number };
+  surveys: Record<string, unknown>[];
+  messages: Record<string, unknown>[];
+  reviewAllowed: boolean;
   faults: Fault[];
 }
 
@@ -69,6 +72,9 @@ export function createRemoteControl(): RemoteControl {
     },
     incidents: [],
     release: { version: '1.2.10', versionCode: 10210 },
+    surveys: [],
+    messages: [],
+    reviewAllowed: true,
     faults: [],
   };
 }

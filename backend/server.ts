@@ -3,9 +3,22 @@ import { developerPage } from './developerPage';
 import { accountEndpoints } from './endpoints/account';
 import { configEndpoints } from './endpoints/config';
 import { deviceEndpoints } from './endpoints/devices';
+import { giftEndpoints } from './endpoints/gifts';
+import { protectedEndpoints } from './endpoints/identities';
+import { joiningEndpoints } from './endpoints/joining';
+import { linkDeviceEndpoints } from './endpoints/linkDevices';
+import { messagingEndpoints } from './endpoints/messaging';
+import { paymentEndpoints } from './endpoints/payments';
+import { renewalEndpoints } from './endpoints/renewal';
+import { signInEndpoints } from './endpoints/signIn';
 import { subscriptionEndpoints, subscriptionLinkPage } from './endpoints/subscription';
+import { filePages, supportEndpoints } from './endpoints/support';
+import { telemetryEndpoints } from './endpoints/telemetry';
+import { acceptForms } from './forms';
 import { answerRefusal, Backend, ok, Refusal } from './http';
 import { allowEveryOrigin, answerAsOrdered } from './origins';
+import { providerPage } from './providerPage';
+import { releasePages } from './releases';
 import { BackendState, createState } from './state';
 import { serveFiles } from './staticFiles';
 
@@ -57,11 +70,28 @@ export async function startBackend(options: BackendOptions = {}): Promise<Runnin
   }
 }
 
-const FAMILIES = [accountEndpoints, subscriptionEndpoints, deviceEndpoints, configEndpoints];
+const FAMILIES = [
+  accountEndpoints,
+  signInEndpoints,
+  subscriptionEndpoints,
+  renewalEndpoints,
+  deviceEndpoints,
+  linkDeviceEndpoints,
+  joiningEndpoints,
+  paymentEndpoints,
+  giftEndpoints,
+  messagingEndpoints,
+  telemetryEndpoints,
+  configEndpoints,
+  supportEndpoints,
+  protectedEndpoints,
+];
+const PAGES = [subscriptionLinkPage, releasePages, providerPage, filePages, developerPage];
 
 function createOrigin(backend: Backend, staticDir?: string): FastifyInstance {
-  const app = Fastify({ forceCloseConnections: true, bodyLimit: 20_000_000 });
+  const app = Fastify({ forceCloseConnections: true, bodyLimit: 30_000_000 });
   allowEveryOrigin(app);
+  acceptForms(app);
   app.setErrorHandler((error: FastifyError | Refusal, _request, reply) => {
     if (error instanceof Refusal) return answerRefusal(reply, error);
     const status = error.statusCode && error.statusCode < 500 ? error.statusCode : 500;
@@ -78,8 +108,7 @@ function createOrigin(backend: Backend, staticDir?: string): FastifyInstance {
     },
     { prefix: API_PREFIX },
   );
-  subscriptionLinkPage(app, backend);
-  developerPage(app, backend);
+  for (const page of PAGES) page(app, backend);
   app.get('/health', async () => ok({ origin: backend.origin }));
   if (staticDir) serveFiles(app, staticDir);
   return app;

@@ -11,11 +11,17 @@ export interface BackendState {
   linkTokens: Map<string, string>;
   emailCodes: Map<string, EmailCode>;
   telegramLinks: Map<string, TelegramLink>;
+  /** Tokens that the bot hands back to the application, with the Telegram user that each stands for. */
+  telegramTokens: Map<string, string>;
   invites: Map<string, Invite>;
   pairings: Map<string, Pairing>;
   /** Answers by "Idempotency-Key", so that a repeated request gets the same one again. */
   answered: Map<string, { fingerprint: string; status: number; body: unknown }>;
+  /** Confirmations of protected operations by e-mail code, by challenge id. */
+  confirmations: Map<string, Confirmation>;
   operations: Map<string, Operation>;
+  reported: Reported;
+  files: Map<string, StoredFile>;
   commerce: Commerce;
   control: RemoteControl;
   /** What was asked lately, newest last. */
@@ -99,57 +105,79 @@ export interface Messaging {
   pushEnabled: boolean;
   preferences: Record<string, unknown>;
   tickets: Ticket[];
+  /** Days with the VPN on, as "2026-01-31". */
   streakDays: string[];
-  openedPushes: Record<string, unknown>[];
+  /** Surveys and messages that are over for this user. */
+  finished: string[];
 }
 
 export interface Ticket {
   id: string;
   subject: string;
-  status: 'open' | 'closed';
-  createdAt: string;
+  status: 'open' | 'answered' | 'closed';
   updatedAt: string;
-  unread: number;
+  unreadForUser: number;
   messages: TicketMessage[];
 }
 
 export interface TicketMessage {
   id: string;
-  author: 'user' | 'support';
+  senderType: 'user' | 'agent' | 'system';
   text: string;
   createdAt: string;
-  attachments: Attachment[];
+  attachments: Record<string, unknown>[];
 }
 
-export interface Attachment {
-  id: string;
+export interface StoredFile {
   name: string;
   type: string;
-  size: number;
+  content: Buffer;
 }
 
+/** What applications reported about themselves. */
+export interface Reported {
+  userEvents: Record<string, unknown>[];
+  analytics: unknown[];
+  installs: Record<string, unknown>[];
+  diagnostics: Record<string, unknown>[];
+  openedPushes: Record<string, unknown>[];
+  engagement: Record<string, unknown>[];
+}
+
+/** A code on its way by e-mail: by address for a sign-in, by challenge id for an address that is added. */
 export interface EmailCode {
   email: string;
   code: string;
+  /** Token of the link in the same e-mail. */
+  linkToken: string;
   expiresAt: number;
-  attempts: number;
-  /** Set when the code adds an address to this account. */
+  attemptsLeft: number;
+  /** The account that the address is added to. */
   accountId: string | null;
 }
 
 export interface TelegramLink {
-  status: 'pending' | 'linked' | 'expired' | 'conflict';
+  status: 'pending' | 'linked' | 'conflict';
   /** Account that asked for the link; null for a plain sign-in. */
   accountId: string | null;
   telegramId: string | null;
   expiresAt: number;
+  /** The session that came of it, for polls whose answer got lost. */
+  answer: unknown;
+}
+
+export interface Confirmation {
+  accountId: string;
+  expiresAt: number;
+  /** Proof of the entered code; used once. */
+  proof: string | null;
 }
 
 export interface Invite {
   code: string;
   accountId: string;
   expiresAt: number;
-  /** Who used it; the same device with the same nonce gets the same device again. */
+  /** Who used it: only that device, with the nonce it made, may ask for its session again. */
   claimedBy: { installationId: string; nonce: string } | null;
 }
 
@@ -160,11 +188,16 @@ export interface Pairing {
   deviceName: string;
   expiresAt: number;
   approvedBy: string | null;
+  answer: unknown;
 }
 
+/** A protected account operation, found again by its key. */
 export interface Operation {
-  key: string;
+  id: string;
   accountId: string;
+  key: string;
+  /** What was asked for, to refuse the same key with another wish. */
+  payload: string;
   receipt: Record<string, unknown>;
 }
 
@@ -187,10 +220,21 @@ export function createState(): BackendState {
     linkTokens: new Map(),
     emailCodes: new Map(),
     telegramLinks: new Map(),
+    telegramTokens: new Map(),
     invites: new Map(),
     pairings: new Map(),
     answered: new Map(),
+    confirmations: new Map(),
     operations: new Map(),
+    reported: {
+      userEvents: [],
+      analytics: [],
+      installs: [],
+      diagnostics: [],
+      openedPushes: [],
+      engagement: [],
+    },
+    files: new Map(),
     commerce: createCommerce(),
     control: createRemoteControl(),
     requests: [],
@@ -279,7 +323,7 @@ export function createAccount(state: BackendState, name: string): Account {
       preferences: {},
       tickets: [],
       streakDays: [],
-      openedPushes: [],
+      finished: [],
     },
   };
   state.accounts.set(account.id, account);

@@ -1,0 +1,133 @@
+import { randomInt } from 'node:crypto';
+import type { FastifyInstance, FastifyRequest } from 'fastify';
+import { Backend, bodyOf, callerOf, ok, once, param, Refusal, text } from '../http';
+import type { Gift } from '../commerceState';
+import { addDays, openPayment, paymentRecord } from '../payments';
+import { BackendState, newId, now } from '../state';
+import { refuseChild } from './payments';
+
+const PRODUCTS = [
+  { id: 'gift_month', title: 'Месяц Corvath', days: 30, amount_rub: 199 },
+  { id: 'gift_quarter', title: 'Три месяца Corvath', days: 90, amount_rub: 549 },
+  { id: 'gift_year', title: 'Год Corvath', days: 365, amount_rub: 1490 },
+];
+
+/** Days of service that one account buys and another redeems. */
+export function giftEndpoints(app: FastifyInstance, { state }: Backend): void {
+  app.get('/gifts/catalog/', async (request) => {
+    callerOf(state, request);
+    return ok({ products: PRODUCTS });
+  });
+
+  app.post('/gifts/orders/', async (request) => {
+    const caller = callerOf(state, request);
+    return once(state, request, caller, () => {
+      refuseChild(caller);
+      const product = PRODUCTS.find((one) => one.id === bodyOf(request).product_id);
+      if (!product) throw new Refusal(400, 'product_not_found', 'Такого подарка нет');
+      const gift: Gift = {
+        id: newId(state),
+        accountId: caller.account.id,
+        days: product.days,
+        amountRub: product.amount_rub,
+        title: product.title,
+        status: 'pending',
+        code: newCode(),
+        createdAt: now(),
+        purchasedAt: null,
+        redeemedAt: null,
+      };
+      state.commerce.gifts.set(gift.id, gift);
+      const { amountRub, title, id: giftId } = gift;
+      const payment = openPayment(state, caller.account, { kind: 'gift', amountRub, title, giftId });
+      return ok({ ...paymentRecord(payment, state.commerce), gift_order_id: gift.id });
+    });
+  });
+
+  app.get('/gifts/orders/mine/', async (request) => {
+    const { account } = callerOf(state, request);
+    const own = [...state.commerce.gifts.values()].filter((gift) => gift.accountId === account.id);
+    return ok({ orders: own.reverse().map(giftRecord) });
+  });
+
+  app.get('/gifts/orders/:id/', async (request) => ok(giftRecord(ownGift(state, request))));
+
+  app.post('/gifts/orders/:id/rotate/', async (request) => {
+    const gift = ownGift(state, request);
+    if (gift.status !== 'ready') throw new Refusal(409, 'gift_unavailable', 'Подарок уже недоступен');
+    gift.code = newCode();
+    return ok(giftRecord(gift));
+  });
+
+  app.post('/gifts/preview/', async (request) => {
+    const { status, days, title } = redeemable(state, request);
+    return ok({ status, days, title });
+  });
+
+  app.post('/gifts/redeem/', async (request) => {
+    const { account, session } = callerOf(state, request);
+    if (session.role === 'guest') throw new Refusal(403, 'account_required', 'Сначала сохраните аккаунт');
+    if (session.role === 'child') {
+      throw new Refusal(403, 'invited_account_not_allowed', 'Войдите в собственный аккаунт');
+    }
+    const gift = redeemable(state, request);
+    if (gift.accountId === account.id) {
+      throw new Refusal(409, 'self_redeem_not_allowed', 'Нельзя активировать собственный подарок');
+    }
+    gift.status = 'redeemed';
+    gift.redeemedAt = now();
+    addDays(account, gift.days);
+    return ok({
+      order: giftRecord(gift),
+      subscription_expires_at: account.plan.endsAt,
+      days_added: gift.days,
+    });
+  });
+}
+
+function redeemable(state: BackendState, request: FastifyRequest): Gift {
+  const code = text(bodyOf(request), 'code');
+  if (!/^CRVT(-[2-9A-HJ-NP-Z]{4}){4}$/.test(code)) {
+    throw new Refusal(400, 'invalid_code_format', 'Проверьте код подарка');
+  }
+  const gift = [...state.commerce.gifts.values()].find((one) => one.code === code);
+  if (!gift) throw new Refusal(404, 'gift_not_found', 'Подарок не найден');
+  if (gift.status === 'pending') throw new Refusal(409, 'gift_not_paid', 'Подарок ещё не оплачен');
+  if (gift.status === 'redeemed') {
+    throw new Refusal(409, 'gift_already_redeemed', 'Подарок уже активирован');
+  }
+  if (gift.status === 'canceled') throw new Refusal(410, 'gift_unavailable', 'Подарок недоступен');
+  return gift;
+}
+
+function ownGift(state: BackendState, request: FastifyRequest): Gift {
+  const { account } = callerOf(state, request);
+  const gift = state.commerce.gifts.get(param(request, 'id'));
+  if (gift?.accountId !== account.id) throw new Refusal(404, 'gift_not_found', 'Подарок не найден');
+  return gift;
+}
+
+function giftRecord(gift: Gift) {
+  const paid = gift.status === 'ready' || gift.status === 'redeemed';
+  return {
+    id: gift.id,
+    status: gift.status,
+    days: gift.days,
+    amount_rub: gift.amountRub,
+    created_at: gift.createdAt,
+    purchased_at: gift.purchasedAt,
+    redeemed_at: gift.redeemedAt,
+    ...(paid && {
+      code: gift.code,
+      deep_link: `zavoruzazu://gift?token=${gift.code}`,
+      share_url: `https://corvath.example/gift#token=${gift.code}`,
+    }),
+  };
+}
+
+const ALPHABET = '23456789ABCDEFGHJKLMNPQRSTUVWXYZ';
+
+function newCode(): string {
+  const group = () => Array.from({ length: 4 }, () => ALPHABET[randomInt(ALPHABET.length)]).join('');
+  return ['CRVT', group(), group(), group(), group()].join('-');
+}

@@ -1,0 +1,73 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify';
+import encodeQr from 'qrcode-generator';
+import { Backend, bodyOf, callerOf, ok, param, Refusal, text } from '../http';
+import { deviceRecord } from '../records';
+import { BackendState, Device, planStatus, takeDeviceSlot, usedSlots } from '../state';
+import { subscriptionLink } from './subscription';
+
+const PLATFORMS = ['ios', 'android', 'android_tv', 'macos', 'windows'];
+const CLIENTS = [
+  { id: 'happ', name: 'Happ', scheme: 'happ://add/' },
+  { id: 'v2raytun', name: 'v2RayTun', scheme: 'v2raytun://import/' },
+];
+
+/** Devices that use the subscription link in another client. */
+export function linkDeviceEndpoints(app: FastifyInstance, { state }: Backend): void {
+  app.post('/web/devices/', async (request) => {
+    const { account, session } = callerOf(state, request);
+    const body = bodyOf(request);
+    const platform = text(body, 'platform');
+    if (session.role === 'child') throw new Refusal(403, 'child_forbidden', 'Устройства добавляет владелец');
+    if (planStatus(account.plan) === 'expired') {
+      throw new Refusal(403, 'subscription_inactive', 'Подписка не активна');
+    }
+    if (!PLATFORMS.includes(platform)) throw new Refusal(400, 'bad_platform', 'Неизвестная платформа');
+    const device = takeDeviceSlot(state, account, null, {
+      name: text(body, 'name') || platform,
+      platform,
+      type: platform,
+    });
+    if (!device) {
+      throw new Refusal(409, 'device_limit', 'Все места для устройств заняты', {
+        beside: { limit: account.plan.maxDevices, used: usedSlots(account) },
+      });
+    }
+    return ok({
+      device: deviceRecord(device, account),
+      connect: connectRecord(state, request, account.id, device),
+    });
+  });
+
+  app.get('/web/devices/:id/connect/', async (request) => {
+    const { account } = callerOf(state, request);
+    const device = account.devices.find((one) => one.id === param(request, 'id'));
+    if (!device) throw new Refusal(404, 'device_not_found', 'Устройство не найдено');
+    return ok(connectRecord(state, request, account.id, device));
+  });
+}
+
+function connectRecord(state: BackendState, request: FastifyRequest, accountId: string, device: Device) {
+  const url = subscriptionLink(state, request, state.accounts.get(accountId)!);
+  return {
+    device_id: device.id,
+    platform: device.platform,
+    recommended_client_id: 'happ',
+    clients: CLIENTS.map(({ id, name, scheme }) => ({
+      id,
+      name,
+      recommended: id === 'happ',
+      download_url: `https://clients.corvath.example/${id}/${device.platform}`,
+      connect_url: scheme + url,
+    })),
+    manual: { subscription_url: url },
+    qr_svg: qrSvg(url),
+    tv_import_url: device.platform === 'android_tv' ? 'https://tv.corvath.example/import' : null,
+  };
+}
+
+function qrSvg(content: string): string {
+  const code = encodeQr(0, 'M');
+  code.addData(content);
+  code.make();
+  return code.createSvgTag({ cellSize: 4, margin: 16, scalable: true });
+}
