@@ -1,10 +1,8 @@
 import { apiService } from '@/api/apiService';
-import { isSameCountry } from '@/catalogue/pings';
 import { resolveEngineForUri } from '@/catalogue/protocols';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { vlessEndpointsEqual } from '@/catalogue/subscriptionLink';
 import { appLog } from '@/core/appLog';
-import { addBreadcrumb } from '@/core/crashReporting';
 import { emitDiagnosticsEvent } from '@/core/diagnosticsBus';
 import { trackVpnConnectedPushEvent } from '@/core/pushEvents';
 import type { Location, VlessUriMap } from '@/core/records';
@@ -22,6 +20,7 @@ import {
   vpnError,
 } from './errors';
 import { isVpnSessionAllowed, requestAndroidVpnConsent } from './gates';
+import { chooseLocation, pickSameCountryFallback, resolveLocationForUri } from './locations';
 import { isVPNModuleAvailable, readTunnelStatus } from './nativeBridge';
 import { refreshPresencePulse } from './presencePulse';
 import {
@@ -34,6 +33,7 @@ import {
   VALID_TRANSITIONS,
 } from './rules';
 import { ignoreFailure, outcomeOf, settled, untilAborted } from './steps';
+import { recordTransition } from './transitionRecord';
 import {
   VPNError,
   type ConfigFetcher,
@@ -170,6 +170,7 @@ export class VPNStateMachine {
     this._nativeReconnectManagedBySystem = false;
     this._nativeConnectFailureCause = null;
     this._clearAutoReconnectTimer();
+    this._cancelPendingRetry();
     while (this._operation) {
       await settled(this._operation);
       if (superseded()) return false;
@@ -394,7 +395,7 @@ export class VPNStateMachine {
 
     const startedAt = dateFromSeconds(status.sessionStartedAt);
     const uri = status.activeVlessUri?.trim() || null;
-    const location = uri ? await this._resolveLocationForUri(uri) : null;
+    const location = uri ? await resolveLocationForUri(uri) : null;
     if (superseded()) return;
     if (this._state === 'connected') {
       this._patchContext({
@@ -407,18 +408,6 @@ export class VPNStateMachine {
       if (superseded() || !this._in('idle') || this._operation) return;
       this._shouldStayConnected = true;
       this._adoptTunnel(startedAt, { location: selected, vlessConfig: uri, stats: NO_STATS });
-    }
-  }
-
-  private async _resolveLocationForUri(uri: string): Promise<Location | null> {
-    try {
-      const uriById = await storage.getVlessUriById();
-      const id = Object.keys(uriById).find((key) => uriById[key] === uri);
-      if (id === undefined) return null;
-      await subscriptionCache.primeDiskCache();
-      return subscriptionCache.getLocationsCachedSync().find((location) => location.id === id) ?? null;
-    } catch {
-      return null;
     }
   }
 
@@ -443,7 +432,7 @@ export class VPNStateMachine {
     if (startedAt) this._patchContext({ connectedAt: startedAt, connectionTime: secondsSince(startedAt) });
     if (details.serverSwitched === true && details.newVlessUri) {
       const uri = details.newVlessUri;
-      const location = await this._resolveLocationForUri(uri);
+      const location = await resolveLocationForUri(uri);
       if (superseded() || !this._in('connected')) return;
       if (!location || !this.applyNativeServerSwitch(location, uri)) this._patchContext({ vlessConfig: uri });
     }
@@ -496,7 +485,7 @@ export class VPNStateMachine {
     };
     signal.addEventListener('abort', markOwnStop, { once: true });
 
-    const location = await this._chooseLocation(requested, signal);
+    const location = await chooseLocation(requested, signal);
     if (signal.aborted || !this._shouldStayConnected) return;
 
     this._transition('loading_config', { location, vlessConfig: null, error: null });
@@ -522,18 +511,6 @@ export class VPNStateMachine {
     });
     this._startStatsTimer();
     if (location?.id) await settled(untilAborted(storage.setSelectedLocation(location), signal));
-  }
-
-  /** The requested location, unless the catalogue no longer has it. */
-  private async _chooseLocation(requested: Location | null, signal: AbortSignal): Promise<Location | null> {
-    try {
-      const known = subscriptionCache.getLocationsCachedSync();
-      if (requested && (known.length === 0 || known.some(({ id }) => id === requested.id))) return requested;
-      const best = await untilAborted(subscriptionCache.bestLocation({ forcePing: false }), signal);
-      return best ?? requested;
-    } catch {
-      return requested;
-    }
   }
 
   private _fetchConfig(location: Location | null, signal: AbortSignal): Promise<string | null> {
@@ -645,24 +622,6 @@ export class VPNStateMachine {
     this._lastOwnNativeDisconnectAt = Date.now();
   }
 
-  private _pickSameCountryFallback(failed: Location | null): Location | null {
-    if (!failed) return null;
-    try {
-      const fallback = subscriptionCache
-        .getLocationsCachedSync()
-        .find(
-          (location) =>
-            location.id !== failed.id &&
-            location.isAvailable !== false &&
-            !this._controlTrafficFailedIds.has(location.id) &&
-            isSameCountry(location, failed),
-        );
-      return fallback ?? null;
-    } catch {
-      return null;
-    }
-  }
-
   private _scheduleAutoReconnect(
     location: Location | null,
     { avoidFailedNode }: { avoidFailedNode?: boolean } = {},
@@ -682,7 +641,8 @@ export class VPNStateMachine {
     }
 
     const elsewhere = avoidFailedNode ?? error?.code === 'CONTROL_TRAFFIC_FAILED';
-    const target = (elsewhere && this._pickSameCountryFallback(location)) || location;
+    const target =
+      (elsewhere && pickSameCountryFallback(location, this._controlTrafficFailedIds)) || location;
     this._clearAutoReconnectTimer();
     this._autoReconnectAttempts += 1;
     const attempt = this._autoReconnectAttempts;
@@ -828,7 +788,6 @@ export class VPNStateMachine {
     this._context = { ...this._context, ...patch };
     this._state = target;
     this._updatedAt = new Date();
-    this._logTransition(previous);
 
     if (target === 'connected') {
       const switched = this._pendingNativeServerSwitch;
@@ -845,31 +804,9 @@ export class VPNStateMachine {
       this._stopActivityHeartbeat();
       this._touchCurrentDeviceActivity('disconnected', { force: true });
     }
-    addBreadcrumb({
-      category: 'vpn',
-      message: `${previous} → ${target}`,
-      level: target === 'error' ? 'error' : 'info',
-      data: { server: this._context.location?.country, attempts: this._context.attempts },
-    });
+    recordTransition(previous, target, this._context);
     // Last, since a subscriber may ask for the next move at once.
     this._emit();
-  }
-
-  private _logTransition(previous: VPNState): void {
-    const { location, engineId, error, attempts } = this._context;
-    const failed = this._state === 'error';
-    const line = [
-      `state ${previous} → ${this._state}`,
-      location && `location=${location.id}`,
-      engineId && `engine=${engineId}`,
-      failed &&
-        error &&
-        `error=${error.code} retryable=${error.retryable} attempts=${attempts} msg=${error.message}`,
-    ]
-      .filter(Boolean)
-      .join(' ');
-    if (failed) appLog.error('vpn', line);
-    else appLog.info('vpn', line);
   }
 
   /** Without telling the subscribers: they see it with the next notification. */

@@ -1,0 +1,33 @@
+import { apiService } from '@/api/apiService';
+import { storage } from '@/core/storage';
+import { VPN_ACCESS_VALID_UNTIL_KEY, VPN_SUBSCRIPTION_ACCESS_KEY } from '@/core/subscription';
+import { simulated } from '@/platform/testing';
+import { registerVpnNativeStatusBridge } from './nativeStatusBridge';
+import { vpnMachine } from './vpnMachine';
+
+const { vpn } = simulated;
+const state = () => vpnMachine.getSnapshot().state;
+
+it('takes over a running tunnel soon after the start and follows it until removed', async () => {
+  jest.useFakeTimers();
+  jest.spyOn(apiService, 'touchCurrentDeviceActivity').mockResolvedValue({ success: true, data: null });
+  jest.spyOn(apiService, 'getPulseToken').mockResolvedValue({ success: false, error: 'none' });
+  await storage.setAuthToken('token');
+  await storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, 'true');
+  await storage.setString(VPN_ACCESS_VALID_UNTIL_KEY, String(Date.now() + 3_600_000));
+  vpn.startFromOutside('vless://running');
+
+  const remove = registerVpnNativeStatusBridge();
+  await jest.advanceTimersByTimeAsync(2799);
+  expect(state()).toBe('idle');
+  await jest.advanceTimersByTimeAsync(100);
+  expect(state()).toBe('connected');
+
+  vpn.drop('user');
+  expect(state()).toBe('idle');
+  remove();
+  vpn.startFromOutside('vless://running');
+  await jest.advanceTimersByTimeAsync(10_000);
+  expect(state()).toBe('idle');
+  jest.useRealTimers();
+});
