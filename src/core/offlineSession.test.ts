@@ -1,0 +1,50 @@
+import { simulated } from '@/platform/testing';
+import {
+  clearOfflineSession,
+  loadOfflineSession,
+  saveCachedDevices,
+  saveOfflineSession,
+} from './offlineSession';
+import type { Device, User } from './records';
+
+const KEY = '@corvath:offline_session_v1';
+const user: User = { id: 7, name: 'Jo' };
+const device = { id: 'd1', name: 'Phone', vlessConfig: 'vless://secret' } as Device;
+
+test('merges what is saved and never stores a server configuration', async () => {
+  await Promise.all([saveOfflineSession({ user }), saveCachedDevices([device])]);
+  expect(await loadOfflineSession()).toEqual({
+    user,
+    subscription: null,
+    devices: [{ id: 'd1', name: 'Phone' }],
+    savedAt: expect.any(Number),
+  });
+  expect(simulated.keyValue.entries.get(KEY)).not.toContain('vless');
+});
+
+test('a clear cancels the saves before it and not those after it', async () => {
+  await saveOfflineSession({ user });
+  const early = saveCachedDevices([device]);
+  const clear = clearOfflineSession();
+  await Promise.all([early, clear]);
+  expect(await loadOfflineSession()).toBeNull();
+  await saveOfflineSession({ user });
+  expect((await loadOfflineSession())?.user).toEqual(user);
+});
+
+test('survives failures of the store', async () => {
+  await saveOfflineSession({ user });
+  const { failNext } = simulated.keyValue.controls;
+  failNext('setItem');
+  await saveOfflineSession({ user: { id: 8 } });
+  failNext('removeItem');
+  await expect(clearOfflineSession()).rejects.toThrow();
+  expect((await loadOfflineSession())?.user).toEqual(user);
+  await saveOfflineSession({ devices: null as unknown as Device[] });
+  expect((await loadOfflineSession())?.user).toEqual(user);
+});
+
+test.each(['{"user":', '5', '"text"', 'null'])('reads %s as no snapshot', async (text) => {
+  simulated.keyValue.entries.set(KEY, text);
+  expect(await loadOfflineSession()).toBeNull();
+});
