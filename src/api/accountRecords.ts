@@ -28,9 +28,11 @@ export async function persistMobileSessionTokens(answer: unknown): Promise<strin
   const data = asRecord(answer);
   const accessToken = trimmed(firstPresent(data, ['accessToken', 'access_token', 'access', 'token']));
   const refreshToken = trimmed(firstPresent(data, ['refreshToken', 'refresh_token']));
-  if (accessToken) await storage.setAuthToken(accessToken);
+  // A refresh token alone would take the place of the one that belongs to the session still running.
+  if (!accessToken) return undefined;
+  await storage.setAuthToken(accessToken);
   if (refreshToken) await storage.setRefreshToken(refreshToken);
-  return accessToken || undefined;
+  return accessToken;
 }
 
 /** The account as "/me/" tells it, its subscription brought up to date with account and entitlements. */

@@ -1,4 +1,5 @@
 import type { SessionRole } from '@/core/records';
+import { singleFlight } from '@/core/singleFlight';
 import { resolveSubscriptionAccess } from '@/core/subscription';
 import { delay } from '@/core/withTimeout';
 import { appState } from '@/platform/appState';
@@ -97,11 +98,12 @@ export function deviceSlotBlocker(session: Session): DeviceSlotBlocker {
     return { ok: true };
   };
 
-  const cancel = async () => {
+  // Shared, since a second logout would not wait for the first, and its guest would be wiped by it.
+  const cancel = singleFlight(async () => {
     services.analytics.trackNow('device_limit_logout');
     await session.logout();
     await session.startGuestTrial();
-  };
+  });
 
   async function showReportedLimit(errorData: unknown): Promise<void> {
     const key = slotKey(store.get());

@@ -1,6 +1,7 @@
 import { afterInteractions } from '@/core/afterInteractions';
 import { getAppVersion } from '@/core/config';
 import { getDeviceId, getDeviceName, getDeviceType } from '@/core/identity';
+import { reviveMountedQueries } from '@/core/queryClient';
 import type { SubscriptionAccess } from '@/core/records';
 import { singleFlight } from '@/core/singleFlight';
 import { storage } from '@/core/storage';
@@ -143,6 +144,7 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
         return false;
       } finally {
         session.set({ isLoading: false });
+        reviveMountedQueries();
       }
     }),
 

@@ -47,7 +47,13 @@ export function createSession(services: SessionServices): Session {
   const session = {
     services,
     store,
-    set: (patch: Partial<SessionState>) => store.set((state) => ({ ...state, ...patch })),
+    set(patch: Partial<SessionState>) {
+      const state = store.get();
+      const changes = Object.entries(patch).some(
+        ([name, value]) => !Object.is(value, state[name as keyof SessionState]),
+      );
+      if (changes) store.set({ ...state, ...patch });
+    },
     sameAccount() {
       const epoch = storage.getSessionEpoch();
       const seen = detachments;

@@ -6,8 +6,8 @@ import { createSession, type Session } from './session';
 
 const DAY_MS = 86_400_000;
 
-/** A session over the simulated device whose neighbours are stand-ins; each test says what they answer. */
-export function testSession() {
+/** A session over the simulated device. Its neighbours are stand-ins that a test tells what to answer, or real. */
+export function testSession(real: Partial<SessionServices> = {}) {
   const steps: string[] = [];
   const note =
     <T>(step: string, answer?: T) =>
@@ -54,7 +54,7 @@ export function testSession() {
       setDeviceSlotBlocked: jest.fn(),
     },
   };
-  const session: Session = createSession(services as unknown as SessionServices);
+  const session: Session = createSession({ ...services, ...real } as unknown as SessionServices);
   const events = () => trackNow.mock.calls.map(([name]) => name);
   return { session, api, services, steps, events, trackNow };
 }

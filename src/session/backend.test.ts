@@ -1,0 +1,115 @@
+import { confirmInTelegram } from '../../backend/endpoints/signIn';
+import { startBackend, type RunningBackend } from '../../backend/server';
+import { expireAccessTokens } from '../../backend/sessions';
+import { apiService } from '@/api/apiService';
+import { api } from '@/api/transport';
+import { subscriptionCache } from '@/catalogue/subscriptionCache';
+import { loadOfflineSession } from '@/core/offlineSession';
+import { queryClient } from '@/core/queryClient';
+import { storage } from '@/core/storage';
+import { simulated } from '@/platform/testing';
+import type { SessionState } from './types';
+import { testSession } from './testSession';
+
+let backend: RunningBackend;
+const stops: (() => void)[] = [];
+
+beforeAll(async () => {
+  backend = await startBackend();
+  api.origins.primary = backend.url;
+  api.origins.fallback = backend.fallbackUrl;
+});
+
+// The token that is kept in memory outlives the stores of the simulated device.
+beforeEach(() => storage.clearAll());
+
+afterEach(() => {
+  for (const stop of stops.splice(0)) stop();
+  queryClient.clear();
+});
+
+afterAll(() => backend.close());
+
+/** The application as it is after a start: memory is new, the device's stores are as they were left. */
+function startApplication() {
+  for (const stop of stops.splice(0)) stop();
+  queryClient.clear();
+  const { session } = testSession({ api: apiService, catalogue: subscriptionCache });
+  stops.push(session.start());
+  return session;
+}
+
+async function until(
+  session: { store: { get(): SessionState } },
+  condition: (state: SessionState) => unknown,
+): Promise<SessionState> {
+  for (let waited = 0; waited < 3000; waited += 20) {
+    const state = session.store.get();
+    if (condition(state)) return state;
+    await new Promise((resolve) => setTimeout(resolve, 20));
+  }
+  throw new Error(`Still waiting: ${JSON.stringify(session.store.get())}`);
+}
+
+test('a device from its first start to a logout', async () => {
+  let session = startApplication();
+  const guest = await until(session, (state) => state.isAuthenticated);
+  expect(guest).toMatchObject({ isGuestMode: true, userRole: 'guest', user: { name: 'Гость' } });
+  const guestToken = await storage.getAuthToken();
+
+  await apiService.authEmailStart('ann@example.org');
+  expect(await session.loginWithEmail('ann@example.org', '000000')).toMatchObject({
+    ok: false,
+    errorCode: 'code_invalid',
+  });
+  backend.state.control.faults.push({
+    path: '/auth/email/verify/',
+    body: { success: true, data: { refreshToken: 'of nobody', user: { id: '9' } } },
+  });
+  expect(await session.loginWithEmail('ann@example.org', '000000')).toMatchObject({ ok: false });
+  expect(await storage.getAuthToken()).toBe(guestToken);
+  expect(await storage.getRefreshToken()).not.toBe('of nobody');
+  expect(await session.loginWithEmail('ann@example.org', backend.state.control.emailCode)).toEqual({
+    ok: true,
+  });
+  expect(session.getValue()).toMatchObject({
+    isGuestMode: false,
+    userRole: 'owner',
+    user: { email: 'ann@example.org' },
+  });
+  expect((await loadOfflineSession())?.user?.email).toBe('ann@example.org');
+
+  simulated.setNetwork('none');
+  session = startApplication();
+  const offline = await until(session, (state) => !state.initialSubscriptionSyncPending);
+  expect(offline).toMatchObject({ isAuthenticated: true, user: { email: 'ann@example.org' } });
+  simulated.setNetwork('wifi');
+
+  const login = session.startTelegramLinking();
+  await until(session, () => simulated.world.openedLinks.length > 0);
+  const start = new URL(simulated.world.openedLinks[0]!).searchParams.get('start')!;
+  expect(confirmInTelegram(backend.state, start, '777')).toBe(true);
+  simulated.world.appState.set('background');
+  simulated.world.appState.set('active');
+  expect(await login).toBe(true);
+  expect(session.getValue().user).toMatchObject({ telegramId: '777', email: null });
+
+  const sessionsBefore = backend.state.sessions.size;
+  await session.logout();
+  expect(backend.state.sessions.size).toBe(sessionsBefore - 1);
+  expect(session.getValue()).toMatchObject({ isAuthenticated: false, user: null });
+  const left = JSON.stringify([...simulated.keyValue.entries, ...simulated.keychain.entries]);
+  expect(left).not.toMatch(/777|ann@example|vless:|eyJ/);
+  session = startApplication();
+  expect(await until(session, (state) => !state.authHydrating)).toMatchObject({ isAuthenticated: false });
+});
+
+test('a session that the backend refuses to renew ends on this device', async () => {
+  const session = startApplication();
+  await until(session, (state) => state.isAuthenticated && !state.isLoading);
+  expireAccessTokens(backend.state);
+  backend.state.control.refuseRefresh = true;
+  void session.refreshSubscription({ force: true });
+  expect(await until(session, (state) => !state.isAuthenticated)).toMatchObject({ user: null });
+  expect(await storage.getAuthToken()).toBeNull();
+});
