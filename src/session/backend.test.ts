@@ -1,8 +1,8 @@
 import { confirmInTelegram } from '../../backend/endpoints/signIn';
-import { startBackend, type RunningBackend } from '../../backend/server';
+import type { RunningBackend } from '../../backend/server';
 import { expireAccessTokens } from '../../backend/sessions';
 import { apiService } from '@/api/apiService';
-import { api } from '@/api/transport';
+import { connectTestBackend } from '@/api/testBackend';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { loadOfflineSession } from '@/core/offlineSession';
 import { queryClient } from '@/core/queryClient';
@@ -15,9 +15,7 @@ let backend: RunningBackend;
 const stops: (() => void)[] = [];
 
 beforeAll(async () => {
-  backend = await startBackend();
-  api.origins.primary = backend.url;
-  api.origins.fallback = backend.fallbackUrl;
+  backend = await connectTestBackend();
 });
 
 // The token that is kept in memory outlives the stores of the simulated device.
@@ -109,7 +107,7 @@ test('a session that the backend refuses to renew ends on this device', async ()
   await until(session, (state) => state.isAuthenticated && !state.isLoading);
   expireAccessTokens(backend.state);
   backend.state.control.refuseRefresh = true;
-  void session.refreshSubscription({ force: true });
-  expect(await until(session, (state) => !state.isAuthenticated)).toMatchObject({ user: null });
+  await apiService.getSubscriptionQuickLink();
+  expect(session.getValue()).toMatchObject({ isAuthenticated: false, user: null });
   expect(await storage.getAuthToken()).toBeNull();
 });
