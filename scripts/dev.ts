@@ -8,7 +8,7 @@ async function develop(): Promise<void> {
   requireNode();
   const port = Number(process.env.PORT) || 8080;
   for (const needed of [port, port + 1, port + 2]) await requireFreePort(needed);
-  const backend = await startBackend({ port, fallbackPort: port + 1 });
+  const backend = await startBackend({ port, fallbackPort: port + 1, log: console.log });
   console.log(`Development backend: ${backend.url}/dev/`);
   const cli = resolve(__dirname, '../node_modules/expo/bin/cli');
   const metro = spawn(process.execPath, [cli, 'start', '--web', '--port', String(port + 2)], {

@@ -8,7 +8,7 @@ async function start(): Promise<void> {
   await requireFreePort(port);
   await requireFreePort(port + 1);
   buildWeb();
-  const backend = await startBackend({ port, fallbackPort: port + 1, staticDir: WEB_DIR });
+  const backend = await startBackend({ port, fallbackPort: port + 1, staticDir: WEB_DIR, log: console.log });
   console.log(`\nCorvath VPN is ready: ${backend.url}\nThe service behind it:  ${backend.url}/dev/\n`);
 }
 

@@ -1,0 +1,94 @@
+import { mkdir, mkdtemp, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { create } from 'axios';
+
+import { RunningBackend, startBackend } from './server';
+import { expireAccessTokens } from './sessions';
+import { SWITCHES } from './switches';
+
+let backend: RunningBackend;
+const http = create({ validateStatus: () => true, maxRedirects: 0, timeout: 400 });
+const API = '/api/mobile/v1';
+
+beforeAll(async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'corvath-'));
+  const staticDir = join(folder, 'web');
+  await mkdir(staticDir);
+  await writeFile(join(folder, 'secret.txt'), 'secret');
+  await writeFile(join(staticDir, 'index.html'), '<title>app</title>');
+  await writeFile(join(staticDir, 'main.js'), 'start()');
+  backend = await startBackend({ staticDir });
+});
+afterAll(() => backend.close());
+
+async function register(installationId = 'phone-1') {
+  const { data } = await http.post(`${backend.url}${API}/devices/register/`, { device_key: installationId });
+  return data.data as { accessToken: string; refreshToken: string };
+}
+
+const me = (token: string, origin = backend.url) =>
+  http.get(`${origin}${API}/me/`, { headers: { authorization: `Bearer ${token}` } });
+
+const refresh = async (refreshToken: string) => {
+  const { status, data } = await http.post(`${backend.url}${API}/auth/refresh/`, { refreshToken });
+  return { status, ...data.data } as { status: number; accessToken: string; refreshToken: string };
+};
+
+test('both origins know the same accounts, and each fails on its own', async () => {
+  const { accessToken } = await register();
+  const { origins } = backend.state.control;
+  expect((await me(accessToken, backend.fallbackUrl)).status).toBe(200);
+
+  origins.primary = 'failing';
+  expect((await me(accessToken)).status).toBe(503);
+  expect((await me(accessToken, backend.fallbackUrl)).status).toBe(200);
+  origins.primary = 'silent';
+  await expect(me(accessToken)).rejects.toMatchObject({ code: 'ECONNABORTED' });
+  expect((await http.get(`${backend.url}/dev/`)).status).toBe(200);
+  origins.primary = 'slow';
+  backend.state.control.slowMs = 100;
+  const started = Date.now();
+  expect((await me(accessToken)).status).toBe(200);
+  expect(Date.now() - started).toBeGreaterThanOrEqual(95);
+  origins.primary = 'ok';
+});
+
+test('tokens expire and refresh; the refresh token before stays good for a moment', async () => {
+  const first = await register();
+  expireAccessTokens(backend.state);
+  expect((await me(first.accessToken)).status).toBe(401);
+
+  const second = await refresh(first.refreshToken);
+  expect((await me(second.accessToken)).status).toBe(200);
+  expect(await refresh(first.refreshToken)).toMatchObject({ status: 200, refreshToken: second.refreshToken });
+  backend.state.control.refreshGraceSeconds = -1;
+  const third = await refresh(second.refreshToken);
+  expect((await refresh(second.refreshToken)).status).toBe(401);
+  backend.state.control.refuseRefresh = true;
+  expect((await refresh(third.refreshToken)).status).toBe(401);
+  backend.state.control.refuseRefresh = false;
+});
+
+test('every switch can be turned from outside', async () => {
+  await register();
+  for (const name of Object.keys(SWITCHES)) {
+    expect([name, (await http.post(`${backend.url}/dev/switch/${name}`)).status]).toEqual([name, 200]);
+  }
+  expect((await http.post(`${backend.url}/dev/switch/toString`)).status).toBe(404);
+  await http.post(`${backend.url}/dev/reset`);
+  expect((await http.get(`${backend.url}/dev/state`)).data.data.accounts).toEqual([]);
+});
+
+test('serves the application beside the backend, and nothing outside its folder', async () => {
+  const pages: [string, number, string][] = [
+    ['/', 200, '<title>app</title>'],
+    ['/devices/add', 200, '<title>app</title>'],
+    ['/main.js', 200, 'start()'],
+    ['/missing.js', 404, 'not found'],
+    ['/..%2fsecret.txt', 404, 'not found'],
+  ];
+  for (const [path, status, content] of pages) {
+    expect(await http.get(backend.url + path)).toMatchObject({ status, data: content });
+  }
+});
