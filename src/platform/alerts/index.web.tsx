@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { createStore, useStore } from '@/core/store';
+import { appearance } from '../appearance';
 import type { AlertButton, ShowAlert } from './types';
 
 export type { AlertButton, ShowAlert } from './types';
@@ -39,7 +40,7 @@ function AlertDialog({ alert }: { alert: PendingAlert }) {
       ref={dialog}
       role="alertdialog"
       aria-label={alert.title}
-      style={DIALOG}
+      style={appearance.colorScheme() === 'dark' ? { ...DIALOG, ...DARK } : DIALOG}
       onCancel={(event) => {
         event.preventDefault();
         const cancel = alert.buttons.find((button) => button.style === 'cancel');
@@ -55,7 +56,7 @@ function AlertDialog({ alert }: { alert: PendingAlert }) {
           <button
             key={button.text}
             type="button"
-            style={{ ...BUTTON, color: button.style === 'destructive' ? '#d33b3b' : '#1a73e8' }}
+            style={{ ...BUTTON, color: button.style === 'destructive' ? '#e0564f' : '#4c8df6' }}
             onClick={() => answer(button)}
           >
             {button.text}
@@ -76,8 +77,10 @@ const DIALOG = {
   color: '#1c1d21',
   background: '#ffffff',
   boxShadow: '0 20px 60px rgba(0,0,0,0.35)',
-  fontFamily: 'system-ui, sans-serif',
+  fontFamily: '"Corvath Sans", system-ui, sans-serif',
 } as const;
+
+const DARK = { color: '#f5f7fb', background: '#20242e' } as const;
 
 const BUTTON = {
   minHeight: 44,
@@ -86,6 +89,6 @@ const BUTTON = {
   border: 'none',
   borderRadius: 12,
   background: 'transparent',
-  font: '600 15px system-ui, sans-serif',
+  font: '600 15px "Corvath Sans", system-ui, sans-serif',
   cursor: 'pointer',
 } as const;

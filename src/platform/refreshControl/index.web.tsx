@@ -44,7 +44,10 @@ export function RefreshControl(props: RefreshControlProps & { children?: ReactNo
   );
 }
 
-/** Reports how far the content is pulled down from its top, then the distance at which it was let go. */
+/**
+ * Reports how far the content is pulled down from its top, then the distance at which it was let go. Touch
+ * events, since browsers end the pointer events of a finger as soon as it scrolls.
+ */
 function followPulls(
   area: HTMLElement,
   onPull: (distance: number) => void,
@@ -53,13 +56,13 @@ function followPulls(
   let startY: number | null = null;
   let distance = 0;
 
-  const begin = (event: PointerEvent) => {
-    startY = isAtTop(event.target as Element | null, area) ? event.clientY : null;
+  const begin = (event: MouseEvent | TouchEvent) => {
+    startY = isAtTop(event.target as Element | null, area) ? heightOf(event) : null;
     distance = 0;
   };
-  const move = (event: PointerEvent) => {
-    if (startY === null || (event.pointerType === 'mouse' && event.buttons === 0)) return;
-    distance = Math.max(0, event.clientY - startY - DEAD_ZONE);
+  const move = (event: MouseEvent | TouchEvent) => {
+    if (startY === null) return;
+    distance = Math.max(0, heightOf(event) - startY - DEAD_ZONE);
     if (distance > 0) window.getSelection()?.removeAllRanges();
     onPull(Math.min(distance, FULL_PULL * 1.3));
   };
@@ -69,22 +72,21 @@ function followPulls(
     if (distance > 0) swallowNextClick(area);
     onRelease(distance);
   };
-  const cancel = () => {
-    // A finger that scrolls is taken over by the browser; its pull has been measured by touch events.
-    if (startY !== null && distance < FULL_PULL) distance = 0;
-    end();
-  };
 
-  area.addEventListener('pointerdown', begin);
-  window.addEventListener('pointermove', move);
-  window.addEventListener('pointerup', end);
-  window.addEventListener('pointercancel', cancel);
-  return () => {
-    area.removeEventListener('pointerdown', begin);
-    window.removeEventListener('pointermove', move);
-    window.removeEventListener('pointerup', end);
-    window.removeEventListener('pointercancel', cancel);
-  };
+  const ended = new AbortController();
+  const { signal } = ended;
+  area.addEventListener('touchstart', begin, { signal, passive: true });
+  area.addEventListener('touchmove', move, { signal, passive: true });
+  area.addEventListener('touchend', end, { signal });
+  area.addEventListener('touchcancel', end, { signal });
+  area.addEventListener('mousedown', begin, { signal });
+  window.addEventListener('mousemove', move, { signal });
+  window.addEventListener('mouseup', end, { signal });
+  return () => ended.abort();
+}
+
+function heightOf(event: MouseEvent | TouchEvent): number {
+  return 'touches' in event ? (event.touches[0]?.clientY ?? 0) : event.clientY;
 }
 
 function isAtTop(target: Element | null, area: HTMLElement): boolean {
@@ -105,7 +107,7 @@ function swallowNextClick(area: HTMLElement): void {
 }
 
 const styles = StyleSheet.create({
-  // `pan-up` leaves the downward pull to us while the content still scrolls.
+  // Keeps the browser from reloading the page at the same pull.
   area: { overscrollBehaviorY: 'contain' } as object,
   badge: {
     position: 'absolute',
