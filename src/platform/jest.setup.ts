@@ -20,8 +20,8 @@ jest.mock('react-native-keychain', () => {
 jest.mock('@react-native-community/netinfo', () => {
   const { world } = require('./simulated/world');
   const state = () => {
-    const { cellularGeneration, ...rest } = world.network.get();
-    return { ...rest, details: cellularGeneration ? { cellularGeneration } : null };
+    const { cellularGeneration, isConnectionExpensive, ...rest } = world.network.get();
+    return { ...rest, details: { cellularGeneration, isConnectionExpensive } };
   };
   return {
     __esModule: true,

@@ -6,12 +6,15 @@ export const networkState: NetworkMonitor = {
   subscribe: (listener) => NetInfo.addEventListener((state) => listener(fromLibrary(state))),
 };
 
+type Details = { cellularGeneration?: string | null; isConnectionExpensive?: boolean };
+
 function fromLibrary(state: NetInfoState): NetworkState {
-  const details = state.details as { cellularGeneration?: string | null } | null;
+  const details = state.details as Details | null;
   return {
     isConnected: state.isConnected,
     isInternetReachable: state.isInternetReachable,
     type: state.type,
     cellularGeneration: details?.cellularGeneration ?? null,
+    isConnectionExpensive: details?.isConnectionExpensive,
   };
 }

@@ -6,6 +6,8 @@ export interface NetworkState {
   type: string;
   /** "2g" to "5g" on a cellular network, where known. */
   cellularGeneration: string | null;
+  /** The network is metered, as cellular ones mostly are. Missing where the system doesn't say. */
+  isConnectionExpensive?: boolean;
 }
 
 export interface NetworkMonitor {

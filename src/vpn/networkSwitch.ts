@@ -1,0 +1,107 @@
+import { trackNow } from '@/core/analyticsPort';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { appState } from '@/platform/appState';
+import { networkState } from '@/platform/network';
+import { moveToCellular, recordDecision, returnToWifi, type Transition } from './networkMoves';
+
+const POLL_PERIOD_MS = 10_000;
+const CHECK_DELAY_MS = 1200;
+const FOREGROUND_CHECK_DELAY_MS = 250;
+const MAX_ATTEMPTS = 3;
+
+/** One reading of the network that carries the tunnel. */
+export interface TransportSnapshot {
+  type: string;
+  isCellular: boolean;
+}
+
+/**
+ * Moves a running tunnel to a server for cellular networks when the device leaves Wi-Fi, and back when it
+ * returns. The result ends that.
+ */
+export function registerNetworkSwitchWatcher(): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let last: TransportSnapshot | null = null;
+  /** A change that the tunnel hasn't followed yet. */
+  let pending: (Transition & { isCellular: boolean; attempts: number }) | null = null;
+  let isChecking = false;
+
+  async function check(): Promise<void> {
+    if (isChecking) return;
+    isChecking = true;
+    try {
+      await follow(await readTransport());
+    } finally {
+      isChecking = false;
+    }
+  }
+
+  async function follow(current: TransportSnapshot): Promise<void> {
+    const previous = last;
+    last = current;
+    // A tunnel that is already up on cellular at start stays where it is.
+    if (!previous) return;
+    // The device went back before the tunnel had moved.
+    if (pending && pending.isCellular !== current.isCellular) pending = null;
+    if (previous.isCellular !== current.isCellular) {
+      trackNow('network_transport_changed', {
+        from: previous.type,
+        to: current.type,
+        detected_by: 'app',
+        app_state: appState.current(),
+      });
+      pending = { isCellular: current.isCellular, attempts: 0 };
+    }
+    if (!pending) return;
+    if (pending.attempts >= MAX_ATTEMPTS) {
+      recordDecision('skipped', 'pending_attempts_exhausted');
+      pending = null;
+      return;
+    }
+    pending.attempts += 1;
+    if (!(await isSwitchedOn())) {
+      recordDecision('skipped', 'auto_switch_disabled');
+      pending = null;
+      return;
+    }
+    const move = current.isCellular ? moveToCellular : returnToWifi;
+    if (await move(pending)) pending = null;
+  }
+
+  const schedule = (ms: number) => {
+    clearTimeout(timer);
+    timer = setTimeout(() => void check(), ms);
+  };
+  const removers = [
+    networkState.subscribe(() => schedule(CHECK_DELAY_MS)),
+    appState.subscribe((state) => {
+      if (state === 'active') schedule(FOREGROUND_CHECK_DELAY_MS);
+    }),
+  ];
+  const poll = setInterval(() => {
+    if (appState.current() === 'active') schedule(CHECK_DELAY_MS);
+  }, POLL_PERIOD_MS);
+  schedule(0);
+  return () => {
+    clearTimeout(timer);
+    clearInterval(poll);
+    for (const remove of removers) remove();
+  };
+}
+
+/** Under the tunnel, the system may name only the tunnel itself; whether it costs money then gives it away. */
+async function readTransport(): Promise<TransportSnapshot> {
+  const state = await networkState.fetch().catch(() => null);
+  if (!state) return { type: 'unknown', isCellular: false };
+  const { type, isConnected, cellularGeneration, isConnectionExpensive } = state;
+  const isCellular =
+    isConnected !== false &&
+    (type === 'cellular' ||
+      Boolean(cellularGeneration) ||
+      (type === 'vpn' && isConnectionExpensive === true));
+  return { type, isCellular };
+}
+
+async function isSwitchedOn(): Promise<boolean> {
+  return (await storage.getString(APP_STORAGE_KEYS.networkSwitchEnabled).catch(() => null)) !== 'false';
+}

@@ -1,0 +1,161 @@
+import { getLocationTitle } from '@/catalogue/countries';
+import { subscriptionCache } from '@/catalogue/subscriptionCache';
+import { asRecord, withoutAbsent } from '@/core/jsonRecord';
+import type { Location } from '@/core/records';
+import { createSerialChain } from '@/core/serialChain';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { withTimeout } from '@/core/withTimeout';
+import { i18n } from '@/i18n/i18n';
+import { appearance } from '@/platform/appearance';
+import { WidgetBridgeNativeModule, type WidgetLocation, type WidgetSnapshot } from '@/platform/widgetBridge';
+import { resolveAuthoritativeSessionStartedAt } from './sessionClock';
+import { ignoreFailure } from './steps';
+import type { VPNSnapshot } from './types';
+import { vpnMachine } from './vpnMachine';
+
+const MAX_LOCATIONS = 5;
+const UPDATE_LIMIT_MS = 5000;
+const PUSH_DELAY_MS = 250;
+
+/** One update after another, or a repeated one would bring back what a later one has changed. */
+const inOrder = createSerialChain();
+
+/** Hands the home-screen widget what has changed; it keeps the fields that are left out. Never fails. */
+export async function syncWidgetSnapshot(snapshot: WidgetSnapshot): Promise<void> {
+  const { widgetLocations, language = resolveWidgetLanguage() } = snapshot;
+  const update = withoutAbsent<WidgetSnapshot>({
+    ...snapshot,
+    language,
+    widgetLocations: widgetLocations?.map(({ id, label, countryCode }) => ({ id, label, countryCode })),
+  });
+  const send = async () => WidgetBridgeNativeModule?.updateWidget?.(update);
+  await inOrder(() => withTimeout(send().catch(send), UPDATE_LIMIT_MS, () => undefined)).catch(() => {
+    // The widget keeps its last picture.
+  });
+}
+
+/** The widget speaks two languages: the first of them that the interface would fall back to. */
+export function resolveWidgetLanguage(languages: readonly string[] = i18n.languages): 'ru' | 'en' {
+  for (const tag of languages) {
+    const language = tag.split('-', 1)[0];
+    if (language === 'ru' || language === 'en') return language;
+  }
+  return 'en';
+}
+
+/** The selected location and the fastest others. */
+export function buildWidgetLocations(
+  locations: readonly Location[],
+  selectedId: string | null,
+): WidgetLocation[] {
+  const pingOf = ({ ping }: Location) => ping ?? Number.MAX_VALUE;
+  const fastest = locations
+    .filter(({ isAvailable }) => isAvailable !== false)
+    .sort((a, b) => pingOf(a) - pingOf(b));
+  const selected = fastest.filter(({ id }) => id === selectedId);
+  const others = fastest.filter(({ id }) => id !== selectedId);
+  return [...selected, ...others].slice(0, MAX_LOCATIONS).map((location) => ({
+    id: location.id,
+    label: getLocationTitle(location),
+    countryCode: location.countryCode?.toLowerCase() || 'nl',
+  }));
+}
+
+/** The catalogue for whoever can't wait for the network unless there is nothing else. */
+export async function knownLocations(): Promise<Location[]> {
+  try {
+    await subscriptionCache.primeDiskCache();
+    const locations = subscriptionCache.getLocationsCachedSync();
+    return locations.length > 0 ? locations : await subscriptionCache.getLocations(false);
+  } catch {
+    return [];
+  }
+}
+
+export async function isAutomaticMode(): Promise<boolean> {
+  return (await storage.getString(APP_STORAGE_KEYS.smartLocationMode).catch(() => null)) === 'true';
+}
+
+/** Keeps the widget in step with the connection and the interface language; the result ends that. */
+export function installWidgetSnapshotSync(): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let pushedKey: string | null = null;
+  let newest = 0;
+
+  async function push(): Promise<void> {
+    const snapshot = vpnMachine.getSnapshot();
+    // On the way from one to the other, the widget keeps its last picture.
+    if (!['connected', 'idle', 'error'].includes(snapshot.state)) return;
+    newest += 1;
+    const mine = newest;
+    const shown = await readShown(snapshot);
+    const language = resolveWidgetLanguage();
+    const key = [shown.isConnected, shown.locationId ?? '', shown.sessionStartedAt ?? '', language].join('|');
+    if (mine !== newest || key === pushedKey) return;
+
+    const [locations, streakDays, theme] = await Promise.all([
+      knownLocations(),
+      readStreakDays(),
+      readTheme(),
+    ]);
+    if (mine !== newest) return;
+    pushedKey = key;
+    await syncWidgetSnapshot({
+      ...shown,
+      streakDays,
+      ...theme,
+      widgetLocations: buildWidgetLocations(locations, shown.locationId),
+      language,
+    });
+  }
+
+  const schedule = () => {
+    clearTimeout(timer);
+    timer = setTimeout(() => ignoreFailure(push()), PUSH_DELAY_MS);
+  };
+  const unsubscribe = vpnMachine.subscribe(schedule);
+  i18n.on('languageChanged', schedule);
+  return () => {
+    clearTimeout(timer);
+    newest += 1;
+    unsubscribe();
+    i18n.off('languageChanged', schedule);
+  };
+}
+
+async function readShown({ state, context }: VPNSnapshot) {
+  const isConnected = state === 'connected';
+  const [isAutomatic, selected, sessionStartedAt] = await Promise.all([
+    isAutomaticMode(),
+    storage.getSelectedLocation().catch(() => null),
+    isConnected ? resolveAuthoritativeSessionStartedAt(context.connectedAt) : null,
+  ]);
+  if (isAutomatic) {
+    return { isConnected, sessionStartedAt, locationId: 'auto', locationLabel: i18n.t('common.auto') };
+  }
+  const location = context.location ?? selected;
+  return {
+    isConnected,
+    sessionStartedAt,
+    locationId: location?.id ?? null,
+    locationLabel: location && getLocationTitle(location),
+  };
+}
+
+async function readStreakDays(): Promise<number | undefined> {
+  try {
+    const streak = asRecord(JSON.parse((await storage.getString('@corvath:streak')) ?? 'null'));
+    return typeof streak?.current === 'number' ? streak.current : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+async function readTheme(): Promise<Pick<WidgetSnapshot, 'themePreference' | 'themeResolved'>> {
+  const stored = await storage.getString('@corvath:theme').catch(() => null);
+  if (stored === 'light' || stored === 'dark') return { themePreference: stored, themeResolved: stored };
+  return {
+    themePreference: 'system',
+    themeResolved: appearance.colorScheme() === 'light' ? 'light' : 'dark',
+  };
+}

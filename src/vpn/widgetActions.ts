@@ -1,0 +1,125 @@
+import { afterInteractions } from '@/core/afterInteractions';
+import { appEvents } from '@/core/events';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { delay } from '@/core/withTimeout';
+import { appState } from '@/platform/appState';
+import { BackgroundSyncNativeModule } from '@/platform/backgroundSync';
+import { isVpnSessionAllowed } from './gates';
+import { ignoreFailure } from './steps';
+import { vpnMachine } from './vpnMachine';
+import { isAutomaticMode, knownLocations } from './widget';
+
+export interface WidgetVpnAction {
+  action: 'connect' | 'disconnect';
+  /** A location id, or "auto". */
+  locationId?: string;
+}
+
+const MAX_TRIES = 12;
+const TRY_EVERY_MS = 400;
+const FIRST_FLUSH_DELAY_MS = 8000;
+
+let newestRequest = 0;
+
+/** Carries out the widget's requests: those that come as links and those that waited for the application. */
+export function installWidgetVpnBridge(): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let isReady = false;
+  const start = afterInteractions(() => {
+    timer = setTimeout(() => {
+      isReady = true;
+      void flushPendingWidgetAction();
+    }, FIRST_FLUSH_DELAY_MS);
+  });
+  const removers = [
+    appEvents.on('ZavoruzAzuDeepLink', (link) => ignoreFailure(followLink(link))),
+    appState.subscribe((state) => {
+      if (state === 'active' && isReady) void flushPendingWidgetAction();
+    }),
+  ];
+  return () => {
+    start.cancel();
+    clearTimeout(timer);
+    for (const remove of removers) remove();
+  };
+}
+
+async function followLink({ action, locationId }: WidgetVpnAction): Promise<void> {
+  if (action === 'disconnect') return executeWidgetVpnAction(action);
+  if (action !== 'connect') return;
+  const isOvertaken = becomeNewest();
+  const id =
+    locationId || (await storage.getString(APP_STORAGE_KEYS.deepLinkConnectLocationId).catch(() => null));
+  if (!isOvertaken()) await executeWidgetVpnAction(action, id || undefined);
+}
+
+/** Carries out what the user asked of the widget while the application wasn't running. Never fails. */
+export async function flushPendingWidgetAction(): Promise<void> {
+  const before = newestRequest;
+  try {
+    const pending = await BackgroundSyncNativeModule?.consumePendingWidgetAction?.();
+    // What the user asked for since then is newer.
+    if (!pending?.action || newestRequest !== before) return;
+    const action = pending.action === 'disconnect' ? 'disconnect' : 'connect';
+    const id = typeof pending.locationId === 'string' && pending.locationId ? pending.locationId : undefined;
+    if (action === 'connect' && id && id !== 'auto') {
+      // The home screen selects it when it opens.
+      ignoreFailure(storage.setString(APP_STORAGE_KEYS.deepLinkConnectLocationId, id));
+    }
+    await executeWidgetVpnAction(action, id);
+  } catch {
+    // The user sees in the widget that nothing has changed.
+  }
+}
+
+/**
+ * Does what the widget asks. A connect waits a few seconds for the machine and the session to be ready;
+ * it gives up as soon as the user asks for something else.
+ */
+export async function executeWidgetVpnAction(
+  action: WidgetVpnAction['action'],
+  locationId?: string,
+): Promise<void> {
+  const isOvertaken = becomeNewest();
+  if (action === 'disconnect') return vpnMachine.disconnect();
+  for (let tries = 0; tries < MAX_TRIES && !isOvertaken(); tries++) {
+    const { state } = vpnMachine.getSnapshot();
+    if (state === 'connected') return;
+    if ((state === 'idle' || state === 'error') && (await isVpnSessionAllowed())) {
+      return connectTo(locationId, isOvertaken);
+    }
+    await delay(TRY_EVERY_MS);
+  }
+}
+
+async function connectTo(locationId: string | undefined, isOvertaken: () => boolean): Promise<void> {
+  if (isOvertaken()) return;
+  if (locationId) {
+    const mode = String(locationId === 'auto');
+    await storage.setString(APP_STORAGE_KEYS.smartLocationMode, mode).catch(() => undefined);
+  }
+  const targetId = locationId && locationId !== 'auto' ? locationId : await selectedLocationId();
+  const target = targetId ? (await knownLocations()).find(({ id }) => id === targetId) : undefined;
+  if (isOvertaken()) return;
+  if (target) ignoreFailure(storage.setSelectedLocation(target));
+  await vpnMachine.connect(target);
+}
+
+/** Null when the application chooses the location. */
+async function selectedLocationId(): Promise<string | null> {
+  if (await isAutomaticMode()) return null;
+  return (await storage.getSelectedLocation().catch(() => null))?.id ?? null;
+}
+
+/** The result tells whether the user has asked for something else since, here or on a screen. */
+function becomeNewest(): () => boolean {
+  newestRequest += 1;
+  const mine = newestRequest;
+  const intent = vpnMachine.getConnectionIntentVersion();
+  const epoch = storage.getSessionEpoch();
+  return () => {
+    if (newestRequest !== mine) return true;
+    // A change of account disconnects too, which says nothing about this request.
+    return vpnMachine.getConnectionIntentVersion() !== intent && storage.getSessionEpoch() === epoch;
+  };
+}
