@@ -1,14 +1,18 @@
 const preset = require('jest-expo/android/jest-preset.js');
 
 /** Packages that ship untranspiled code besides those that the preset knows. */
-const ALSO_TRANSPILED = ['@appmetrica', 'lucide-react-native'];
+const ALSO_TRANSPILED = ['@appmetrica'];
 
 module.exports = {
   preset: 'jest-expo/android',
   setupFiles: [...preset.setupFiles, '<rootDir>/src/platform/jest.setup.ts'],
   setupFilesAfterEnv: ['<rootDir>/src/platform/jest.setupAfterEnv.ts'],
-  // Tests talk to real servers, and only Node's build of the HTTP client can.
-  moduleNameMapper: { '^axios$': require.resolve('axios/dist/node/axios.cjs') },
+  moduleNameMapper: {
+    // Tests talk to real servers, and only Node's build of the HTTP client can.
+    '^axios$': require.resolve('axios/dist/node/axios.cjs'),
+    // The icons' other build is in files that Jest doesn't read.
+    '^lucide-react-native/icons/(.*)$': '<rootDir>/node_modules/lucide-react-native/dist/cjs/icons/$1.js',
+  },
   testPathIgnorePatterns: ['/node_modules/', '/dist/'],
   transformIgnorePatterns: preset.transformIgnorePatterns.map((pattern, index) =>
     index === 0 ? pattern.replace('(?!(', `(?!(${ALSO_TRANSPILED.join('|')}|`) : pattern,
