@@ -3,7 +3,9 @@ import { confirmInTelegram, newTelegramToken } from './endpoints/signIn';
 import { escapeHtml, htmlPage } from './html';
 import { Backend, bodyOf, Json, ok, param, queryOf, Refusal, text } from './http';
 import type { Fault } from './remoteControl';
-import { BackendState, createState, planStatus, usedSlots } from './state';
+import { usedSlots } from './accounts';
+import { planStatus } from './plans';
+import { BackendState, createState } from './state';
 import { latestAccount, SWITCHES, turnSwitch } from './switches';
 
 /** The switches: a page for a person at "/dev/", JSON below it for tests that run outside of this process. */

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Commerce, Payment } from './commerceState';
-import { Account, BackendState, DAY, GB, hex, now, PaymentMethod, planStatus } from './state';
+import { DAY, GB, now, planStatus } from './plans';
+import { Account, BackendState, hex, PaymentMethod } from './state';
 
 type Order = Pick<Payment, 'kind' | 'amountRub' | 'title'> & Partial<Payment>;
 

@@ -1,5 +1,5 @@
 import type { Account, BackendState } from './state';
-import { DAY, inFuture, planStatus } from './state';
+import { DAY, inFuture, planStatus } from './plans';
 
 export const PERIOD_DAYS: Record<string, number> = { month: 30, '1m': 30, '3m': 90, year: 365, '12m': 365 };
 

@@ -1,5 +1,7 @@
 import type { Json } from './http';
-import { Account, Device, Plan, planStatus, Session, usedSlots } from './state';
+import { usedSlots } from './accounts';
+import { planStatus } from './plans';
+import { Account, Device, Plan, Session } from './state';
 import { renewalRecord } from './renewal';
 
 /** The records that several endpoints answer with. */

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { Json } from './http';
-import { Plan, planStatus } from './state';
+import { planStatus } from './plans';
+import { Plan } from './state';
 
 /** The summary of the next automatic charge; its revision changes with everything the user would agree to. */
 export function renewalRecord(plan: Plan): Json | null {

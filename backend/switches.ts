@@ -2,18 +2,9 @@ import { confirmInTelegram } from './endpoints/signIn';
 import { replyFromSupport } from './endpoints/support';
 import { Fault, ORIGIN_MODES } from './remoteControl';
 import { expireAccessTokens } from './sessions';
-import {
-  Account,
-  BackendState,
-  DAY,
-  freePlan,
-  inFuture,
-  now,
-  paidPlan,
-  takeDeviceSlot,
-  trialPlan,
-  usedSlots,
-} from './state';
+import { takeDeviceSlot, usedSlots } from './accounts';
+import { DAY, freePlan, inFuture, now, paidPlan, trialPlan } from './plans';
+import { Account, BackendState } from './state';
 
 interface Switch {
   group: string;

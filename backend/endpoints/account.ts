@@ -2,16 +2,9 @@ import type { FastifyInstance } from 'fastify';
 import { Backend, bodyOf, callerOf, ok, ownerOf, Refusal, requiredText, text } from '../http';
 import { meRecord, userRecord } from '../records';
 import { closeSession, openSession, refreshSession } from '../sessions';
-import {
-  Account,
-  BackendState,
-  createAccount,
-  DAY,
-  DeviceDetails,
-  hex,
-  inFuture,
-  takeDeviceSlot,
-} from '../state';
+import { createAccount, DeviceDetails, takeDeviceSlot } from '../accounts';
+import { DAY, inFuture } from '../plans';
+import { Account, BackendState, hex } from '../state';
 
 /** The guest registration, the account itself, and the end of sessions and accounts. */
 export function accountEndpoints(app: FastifyInstance, { state }: Backend): void {

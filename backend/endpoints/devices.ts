@@ -12,7 +12,9 @@ import {
   text,
 } from '../http';
 import { deviceRecord } from '../records';
-import { Account, BackendState, Device, hex, now, takeDeviceSlot, usedSlots } from '../state';
+import { takeDeviceSlot, usedSlots } from '../accounts';
+import { now } from '../plans';
+import { Account, BackendState, Device, hex } from '../state';
 import { deviceDetails } from './account';
 import { extraDeviceOffer } from './extraDevice';
 

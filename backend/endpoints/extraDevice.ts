@@ -1,5 +1,7 @@
 import type { Json } from '../http';
-import { Account, DAY, planStatus, usedSlots } from '../state';
+import { usedSlots } from '../accounts';
+import { DAY, planStatus } from '../plans';
+import { Account } from '../state';
 
 const MONTH_RUB = 99;
 

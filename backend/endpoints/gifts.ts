@@ -3,7 +3,8 @@ import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { Backend, bodyOf, callerOf, ok, once, param, Refusal, text } from '../http';
 import type { Gift } from '../commerceState';
 import { addDays, openPayment, paymentRecord } from '../payments';
-import { BackendState, newId, now } from '../state';
+import { now } from '../plans';
+import { BackendState, newId } from '../state';
 import { refuseChild } from './payments';
 
 const PRODUCTS = [

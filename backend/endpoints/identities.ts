@@ -1,7 +1,8 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto';
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { Backend, bodyOf, Caller, Json, ok, ownerOf, param, Refusal, text } from '../http';
-import { Account, BackendState, Operation, takeDeviceSlot } from '../state';
+import { takeDeviceSlot } from '../accounts';
+import { Account, BackendState, Operation } from '../state';
 import { removeDevice } from './devices';
 
 /** Protected account operations: confirmed by an e-mail code, found again by their key. */

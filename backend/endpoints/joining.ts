@@ -2,7 +2,9 @@ import { randomInt } from 'node:crypto';
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { Backend, bodyOf, callerOf, ok, Refusal, requiredText, text } from '../http';
 import { sessionAnswer } from '../sessions';
-import { Account, BackendState, hex, Pairing, planStatus, takeDeviceSlot } from '../state';
+import { takeDeviceSlot } from '../accounts';
+import { planStatus } from '../plans';
+import { Account, BackendState, hex, Pairing } from '../state';
 import { deviceDetails } from './account';
 import { slotsFull } from './devices';
 

@@ -2,7 +2,9 @@ import type { FastifyInstance, FastifyRequest } from 'fastify';
 import encodeQr from 'qrcode-generator';
 import { Backend, bodyOf, callerOf, ok, param, Refusal, text } from '../http';
 import { deviceRecord } from '../records';
-import { BackendState, Device, planStatus, takeDeviceSlot, usedSlots } from '../state';
+import { takeDeviceSlot, usedSlots } from '../accounts';
+import { planStatus } from '../plans';
+import { BackendState, Device } from '../state';
 import { subscriptionLink } from './subscription';
 
 const PLATFORMS = ['ios', 'android', 'android_tv', 'macos', 'windows'];

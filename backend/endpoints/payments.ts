@@ -14,7 +14,7 @@ import {
 } from '../http';
 import { addDays, openPayment, paymentRecord } from '../payments';
 import { firstMonthOffer, growthOffers, PERIOD_DAYS, planRecords, priceOf, rateOf } from '../prices';
-import { planStatus } from '../state';
+import { planStatus } from '../plans';
 import { extraDeviceOffer } from './extraDevice';
 
 /** Plans, offers and payments. */

@@ -4,7 +4,7 @@ import { Backend, bodyOf, callerOf, ok, ownerOf, Refusal, text } from '../http';
 import { addDays, openPayment, paymentRecord } from '../payments';
 import { subscriptionRecord } from '../records';
 import { renewalRecord } from '../renewal';
-import { DAY, inFuture, now, planStatus } from '../state';
+import { DAY, inFuture, now, planStatus } from '../plans';
 
 const RETENTION_PERCENT = 20;
 

@@ -2,7 +2,8 @@ import { randomInt, randomUUID } from 'node:crypto';
 import type { FastifyInstance } from 'fastify';
 import { Backend, bodyOf, callerOf, installationIdOf, ok, Refusal, requiredText, text } from '../http';
 import { openSession, sessionAnswer } from '../sessions';
-import { Account, BackendState, createAccount, EmailCode, hex } from '../state';
+import { createAccount } from '../accounts';
+import { Account, BackendState, EmailCode, hex } from '../state';
 import { accountByEmail, emailIn, guestOf, isBound, refuseTakenEmail } from './account';
 
 const MINUTE = 60_000;

@@ -3,7 +3,8 @@ import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { catalogueRecords, serverLine, subscriptionText } from '../catalogue';
 import { Backend, callerOf, ok, param, queryOf, Refusal } from '../http';
 import { subscriptionRecord } from '../records';
-import { Account, BackendState, DAY, hex, inFuture, planStatus } from '../state';
+import { DAY, inFuture, planStatus } from '../plans';
+import { Account, BackendState, hex } from '../state';
 
 /** The subscription as a record, as a link and as server lines. Renewal and its payment method: renewal.ts. */
 export function subscriptionEndpoints(app: FastifyInstance, { state }: Backend): void {

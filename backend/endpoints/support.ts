@@ -1,7 +1,8 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { formOf } from '../forms';
 import { Backend, bodyOf, callerOf, Json, ok, param, Refusal, text } from '../http';
-import { Account, BackendState, newId, now, Ticket } from '../state';
+import { now } from '../plans';
+import { Account, BackendState, newId, Ticket } from '../state';
 
 const MAX_BYTES = 26_214_400;
 

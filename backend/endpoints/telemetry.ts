@@ -1,7 +1,8 @@
 import type { FastifyInstance } from 'fastify';
 import { Backend, bodyOf, callerOf, ok, optionalCaller, queryOf } from '../http';
 import { formOf } from '../forms';
-import { Account, DAY, hex, newId } from '../state';
+import { DAY } from '../plans';
+import { Account, hex, newId } from '../state';
 
 /** What applications report, and the counts that come of it. */
 export function telemetryEndpoints(app: FastifyInstance, { state }: Backend): void {

@@ -9,6 +9,7 @@ import * as devices from './endpoints/devices';
 import * as heartbeat from './endpoints/heartbeat';
 import * as invites from './endpoints/invites';
 import * as messaging from './endpoints/messaging';
+import * as signIn from './endpoints/signIn';
 import * as subscription from './endpoints/subscription';
 import * as support from './endpoints/support';
 import * as telemetry from './endpoints/telemetry';
@@ -26,6 +27,7 @@ export const apiService = {
   ...locationRecords,
   ...commerceRecords,
   ...account,
+  ...signIn,
   ...subscription,
   ...devices,
   ...heartbeat,

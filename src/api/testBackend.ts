@@ -1,7 +1,12 @@
+import axios from 'axios';
+
+import type { Fault } from '../../backend/remoteControl';
 import { startBackend } from '../../backend/server';
 import type { RunningBackend } from '../../backend/server';
-import { storage } from '@/core/storage';
+import { turnSwitch } from '../../backend/switches';
 import { getDeviceId } from '@/core/identity';
+import { storage } from '@/core/storage';
+
 import { apiService } from './apiService';
 import { api } from './transport';
 
@@ -12,6 +17,33 @@ export async function connectTestBackend(): Promise<RunningBackend> {
   api.origins.fallback = backend.fallbackUrl;
   api.stickyBaseURL = null;
   return backend;
+}
+
+/** The backend for all tests of a file, with what they do to it. */
+export function backendForTests() {
+  let running: RunningBackend;
+  beforeAll(async () => {
+    running = await connectTestBackend();
+  });
+  afterEach(() => {
+    running.state.control.faults = [];
+    running.state.requests.length = 0;
+    api.stickyBaseURL = null;
+  });
+  afterAll(() => running.close());
+
+  return {
+    get state() {
+      return running.state;
+    },
+    turn(name: string) {
+      if (!turnSwitch(running.state, name)) throw new Error(`No switch "${name}"`);
+    },
+    failNext: (fault: Fault) => void running.state.control.faults.push(fault),
+    lastRequest: () => running.state.requests.at(-1)!,
+    /** What the user does on the payment provider's page. */
+    pay: (paymentId: string) => axios.post(`${running.url}/pay/${paymentId}/pay`),
+  };
 }
 
 export async function signInAsGuest() {

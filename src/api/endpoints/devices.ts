@@ -145,8 +145,12 @@ export function disableDevice(deviceId: string): Promise<ApiResult> {
 export async function ownerCheck(
   refusalText: string,
 ): Promise<{ refusal: ApiFailure | null; currentId: string | null }> {
-  const [role, currentId] = await Promise.all([storage.getUserRole(), storage.getCurrentDeviceId()]);
-  return { refusal: role === 'owner' ? null : { success: false, error: refusalText }, currentId };
+  try {
+    const [role, currentId] = await Promise.all([storage.getUserRole(), storage.getCurrentDeviceId()]);
+    return { refusal: role === 'owner' ? null : { success: false, error: refusalText }, currentId };
+  } catch (failure) {
+    return { refusal: handleError(failure), currentId: null };
+  }
 }
 
 const NOT_PREPARED = 'Не удалось подготовить доступ. Попробуйте ещё раз.';
