@@ -1,4 +1,4 @@
-import type { SignInAnswer } from '@/api/endpoints/account';
+import type { SignInAnswer } from '@/api/endpoints/signIn';
 import { storage } from '@/core/storage';
 import { normalizeSubscription } from '@/core/subscription';
 import { SESSION_KEYS, removeEach, writeFlag } from './flags';
