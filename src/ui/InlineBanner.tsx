@@ -23,6 +23,7 @@ export function InlineBanner({ message, type = 'info', icon, style }: InlineBann
   const tone = Object.hasOwn(tones, type) ? tones[type] : tones.info;
   return (
     <View
+      accessible
       role={type === 'error' ? 'alert' : undefined}
       aria-live="polite"
       style={[styles.banner, { backgroundColor: tone.wash }, style]}

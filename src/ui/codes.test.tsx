@@ -1,0 +1,40 @@
+import { fireEvent } from '@testing-library/react-native';
+import { TextInput } from 'react-native';
+import { CRCodeInput } from './CRCodeInput';
+import { normalizeCodeInput } from './codeInput';
+import { OtpDigitRowInner } from './OtpDigitRowInner';
+import { renderThemed, settle } from './testing';
+
+jest.useFakeTimers();
+
+test.each([
+  ['12-34 5a6789', 6, '123456'],
+  ['١٢٣4', 6, '4'],
+  ['123', 0, ''],
+  ['123', -1, ''],
+])('%s cut to %d is "%s"', (text, length, digits) => {
+  expect(normalizeCodeInput(text, length)).toBe(digits);
+});
+
+test('the code input reports every change as digits', async () => {
+  const onChange = jest.fn();
+  const { getByLabelText } = await renderThemed(<CRCodeInput value="12x" onChangeText={onChange} />);
+  const input = getByLabelText('Verification code');
+  expect(input.props.value).toBe('12');
+  expect(input.props.accessibilityValue).toEqual({ text: '2 of 6 entered' });
+  for (const text of ['your code 98-76 54 32', '12a']) fireEvent.changeText(input, text);
+  expect(onChange.mock.calls).toEqual([['987654'], ['12']]);
+});
+
+test('the digit row reports real changes only', async () => {
+  const onChange = jest.fn();
+  const { UNSAFE_getByType, getByRole } = await renderThemed(
+    <OtpDigitRowInner value="123456" onChange={onChange} autoFocus />,
+  );
+  const row = getByRole('button', { name: 'Verification code' });
+  expect(row.props.accessibilityValue).toMatchObject({ text: '6 of 6 entered' });
+  const input = UNSAFE_getByType(TextInput);
+  for (const text of ['123456x', '1234567', '12345']) fireEvent.changeText(input, text);
+  expect(onChange.mock.calls).toEqual([['12345']]);
+  await settle(200);
+});
