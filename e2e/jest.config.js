@@ -1,8 +1,6 @@
-const path = require('node:path');
-
 /** Journeys run in Node and drive a real browser; one after another, since each has the machine to itself. */
 module.exports = {
-  rootDir: path.resolve(__dirname, '..'),
+  rootDir: '..',
   roots: ['<rootDir>/e2e'],
   testEnvironment: 'node',
   testMatch: ['**/*.test.ts'],
