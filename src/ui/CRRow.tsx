@@ -97,7 +97,7 @@ const styles = StyleSheet.create({
   pressed: { opacity: 0.72 },
   icon: { width: 22, alignItems: 'center' },
   // A long value gives way before the label breaks within a word.
-  copy: { flex: 1, minWidth: '38%' },
+  copy: { flex: 1, minWidth: '32%' },
   label: { fontSize: 15, lineHeight: 20, fontWeight: '600', fontFamily: Fonts.bodyMedium },
   sub: { marginTop: 2, fontSize: 13, lineHeight: 17, fontFamily: Fonts.body },
   value: {

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from 'react';
-import { Modal } from 'react-native';
+import { Modal, View, type ViewStyle } from 'react-native';
 import { backKey } from '../backKey';
 import type { ModalWindowProps } from './types';
 
@@ -16,7 +16,12 @@ export function ModalWindow({ onRequestClose, label, children }: ModalWindowProp
   );
   return (
     <Modal transparent visible animationType="none" onRequestClose={onRequestClose} aria-label={label}>
-      {children}
+      <View tabIndex={-1} style={FOCUS_CATCHER}>
+        {children}
+      </View>
     </Modal>
   );
 }
+
+/** Takes the focus when the window opens, so that no button looks chosen before the user has moved there. */
+const FOCUS_CATCHER = { flex: 1, outlineStyle: 'none' } as unknown as ViewStyle;
