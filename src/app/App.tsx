@@ -1,14 +1,68 @@
-import { useEffect } from 'react';
-import { Text, View } from 'react-native';
-import { bootSplash } from '@/platform/bootSplash';
+import './wiring';
+import '@/i18n/i18n';
+import { PersistQueryClientProvider } from '@tanstack/react-query-persist-client';
+import { lazy, Suspense, useEffect } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { LanguageProvider } from '@/i18n/LanguageProvider';
+import { AlertHost } from '@/platform/alerts';
+import { SafeAreaProvider } from '@/platform/safeArea';
+import { AuthProvider } from '@/session/AuthProvider';
+import { installDiagnostics } from '@/telemetry/diagnostics';
+import { installTextScalingLimits } from '@/ui/textScaling';
+import { ThemeProvider } from '@/ui/theme';
+import { AndroidVpnDisclosure } from './AndroidVpnDisclosure';
+import { AppContent } from './AppContent';
+import { BootSplashGate } from './BootSplashGate';
+import { ErrorBoundary } from './ErrorBoundary';
+import { expectLaunchLink } from './launchLink';
+import { PrivacyDisclosureGate } from './PrivacyDisclosureGate';
+import { queryCachePersistence, queryClient } from './queryClient';
+
+installTextScalingLimits();
+installDiagnostics();
+
+/** The component kit on one page, for developers: `?gallery` in the address. */
+const Gallery =
+  __DEV__ && /[?&]gallery\b/.test(globalThis.location?.search ?? '')
+    ? lazy(async () => ({ default: (await import('@/ui/gallery/Gallery')).Gallery }))
+    : null;
 
 export function App() {
-  useEffect(() => {
-    void bootSplash.hide({ fade: true });
-  }, []);
+  return Gallery ? (
+    <Suspense>
+      <Gallery />
+    </Suspense>
+  ) : (
+    <Application />
+  );
+}
+
+function Application() {
+  useEffect(() => expectLaunchLink(), []);
   return (
-    <View style={{ flex: 1, alignItems: 'center', justifyContent: 'center' }}>
-      <Text>Corvath VPN</Text>
+    <View style={styles.root}>
+      <SafeAreaProvider>
+        <PersistQueryClientProvider client={queryClient} persistOptions={queryCachePersistence}>
+          <ThemeProvider>
+            <LanguageProvider>
+              <ErrorBoundary>
+                <BootSplashGate />
+                <PrivacyDisclosureGate>
+                  {(keepHomeVisibleWhileLoading) => (
+                    <AuthProvider>
+                      <AppContent keepHomeVisibleWhileLoading={keepHomeVisibleWhileLoading} />
+                      <AndroidVpnDisclosure />
+                    </AuthProvider>
+                  )}
+                </PrivacyDisclosureGate>
+              </ErrorBoundary>
+              <AlertHost />
+            </LanguageProvider>
+          </ThemeProvider>
+        </PersistQueryClientProvider>
+      </SafeAreaProvider>
     </View>
   );
 }
+
+const styles = StyleSheet.create({ root: { flex: 1 } });

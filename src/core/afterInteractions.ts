@@ -19,12 +19,19 @@ export function createInteractionHandle(): () => void {
   };
 }
 
-export function afterInteractions(work: () => void): DeferredWork {
-  waiting.add(work);
+/** With a delay the work waits that much longer; cancelling ends either wait. */
+export function afterInteractions(work: () => void, delayMs = 0): DeferredWork {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const start = () => {
+    if (delayMs > 0) timer = setTimeout(work, delayMs);
+    else work();
+  };
+  waiting.add(start);
   settle();
   return {
     cancel: () => {
-      waiting.delete(work);
+      waiting.delete(start);
+      clearTimeout(timer);
     },
   };
 }

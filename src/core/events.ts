@@ -31,7 +31,8 @@ export function createEmitter<T>(): Emitter<T> {
 /** The events by which distant parts of the application tell each other what happened. */
 export interface AppEvents {
   ZavoruzAzuDeepLink: { action: 'connect' | 'disconnect'; locationId?: string };
-  YooKassaReturn: { paymentId?: string };
+  /** Back from the payment provider's page. */
+  YooKassaReturn: { id?: string };
   CorvathSubscriptionChanged: { reason?: string };
   CorvathExtraDevicePaid: { paymentId?: string };
 }

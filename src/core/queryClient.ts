@@ -7,6 +7,7 @@ export const DEVICES_QUERY_KEY = ['devices'] as const;
 export const PAYMENT_HISTORY_QUERY_KEY = ['payment-history', 'v2'] as const;
 export const TARIFFS_QUERY_KEY = ['tariffs', 'v2'] as const;
 export const GROWTH_OFFERS_QUERY_KEY = ['growth-offers'] as const;
+export const SUPPORT_TICKETS_QUERY_KEY = ['support', 'tickets'] as const;
 
 /** Where the stored copy of the cache lies in the plain store. */
 export const QUERY_CACHE_STORE_KEY = 'corvath:rq_cache';

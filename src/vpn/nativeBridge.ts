@@ -45,7 +45,7 @@ export async function prefetchRuleSets(): Promise<void> {
 }
 
 /** Only iOS keeps such a record. */
-export async function drainIosDiagnosticBlackbox(): Promise<null> {
+export async function drainIosDiagnosticBlackbox(): Promise<Record<string, unknown> | null> {
   return null;
 }
 

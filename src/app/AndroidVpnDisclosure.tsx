@@ -1,0 +1,83 @@
+import { useRef, useState, useSyncExternalStore } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useTranslation } from '@/i18n/useTranslation';
+import { isVpnConsentRequested, resolveAndroidVpnConsent, subscribeToVpnConsent } from '@/vpn/gates';
+import { VPNNativeModule } from '@/vpn/nativeBridge';
+import { AdaptiveModal } from '@/ui/AdaptiveModal';
+import { CRButton } from '@/ui/CRButton';
+import { CRText } from '@/ui/CRText';
+import { CRTitle } from '@/ui/CRTitle';
+
+/** Tells, before the first tunnel, what data the VPN uses; the waiting connect goes on with the answer. */
+export function AndroidVpnDisclosure() {
+  const { t } = useTranslation();
+  const isRequested = useSyncExternalStore(subscribeToVpnConsent, isVpnConsentRequested);
+  const [answer, setAnswer] = useState<boolean | null>(null);
+  const [busy, setBusy] = useState(false);
+  const [failed, setFailed] = useState(false);
+  const accepting = useRef(false);
+
+  const accept = async () => {
+    if (accepting.current || answer !== null) return;
+    accepting.current = true;
+    setBusy(true);
+    setFailed(false);
+    if (await recordConsent()) setAnswer(true);
+    else setFailed(true);
+    accepting.current = false;
+    setBusy(false);
+  };
+  const decline = () => {
+    if (!accepting.current && answer === null) setAnswer(false);
+  };
+  // The system's own dialog comes next, and must not open over this sheet.
+  const deliver = () => {
+    if (answer === null) return;
+    setAnswer(null);
+    setFailed(false);
+    resolveAndroidVpnConsent(answer);
+  };
+
+  const inert = busy || answer !== null;
+  return (
+    <AdaptiveModal
+      variant="sheet"
+      scrollable
+      visible={isRequested && answer === null}
+      onClose={decline}
+      onClosed={deliver}
+      accessibilityLabel={t('androidVpnDisclosure.title')}
+    >
+      <View style={styles.text}>
+        <View role="heading">
+          <CRTitle>{t('androidVpnDisclosure.title')}</CRTitle>
+        </View>
+        <CRText>{t('androidVpnDisclosure.tunnel')}</CRText>
+        <CRText>{t('androidVpnDisclosure.data')}</CRText>
+        <CRText>{t('androidVpnDisclosure.dns')}</CRText>
+        {failed ? (
+          <View role="alert">
+            <CRText tone="danger">{t('privacyRelease.tryAgain')}</CRText>
+          </View>
+        ) : null}
+      </View>
+      <View style={styles.buttons}>
+        <CRButton title={t('androidVpnDisclosure.accept')} disabled={inert} onPress={accept} />
+        <CRButton kind="soft" title={t('androidVpnDisclosure.decline')} disabled={inert} onPress={decline} />
+      </View>
+    </AdaptiveModal>
+  );
+}
+
+async function recordConsent(): Promise<boolean> {
+  try {
+    return (await VPNNativeModule?.acceptVpnDataConsent?.()) === true;
+  } catch {
+    return false;
+  }
+}
+
+const styles = StyleSheet.create({
+  text: { gap: 12, paddingTop: 4 },
+  buttons: { gap: 10, marginTop: 20 },
+});

@@ -1,0 +1,58 @@
+import { lazy, Suspense, useEffect } from 'react';
+import { deviceInfo } from '@/platform/deviceInfo';
+import { StatusBar } from '@/platform/statusBar';
+import { useAuth } from '@/session/useAuth';
+import { useTheme } from '@/ui/theme';
+import {
+  NetworkSwitchWatcherBridge,
+  QueryNetworkSyncBridge,
+  VpnNativeBridge,
+  WidgetVpnBridge,
+} from './bridges';
+import { DeepLinkHandler } from './DeepLinkHandler';
+import { startDelayedServices } from './delayedStart';
+import { HomeConnectionPreview } from './HomeConnectionPreview';
+import { LaunchScreen } from './LaunchScreen';
+import { startupMark } from './startupMark';
+import { StatusBarScrim } from './StatusBarScrim';
+
+const { isTV } = deviceInfo;
+
+const AppNavigator = lazy(async () => ({ default: (await import('./AppNavigator')).AppNavigator }));
+
+interface AppContentProps {
+  /** The notice was accepted a moment ago: the home tab's picture stays until the tab itself is there. */
+  keepHomeVisibleWhileLoading: boolean;
+}
+
+export function AppContent({ keepHomeVisibleWhileLoading }: AppContentProps) {
+  const { authHydrating } = useAuth();
+  const { theme, isDark } = useTheme();
+  useEffect(() => startDelayedServices(), []);
+
+  const fallback = keepHomeVisibleWhileLoading && !isTV ? <HomeConnectionPreview /> : <LaunchScreen />;
+  return (
+    <>
+      <VpnNativeBridge />
+      {isTV ? null : <WidgetVpnBridge />}
+      <NetworkSwitchWatcherBridge />
+      <QueryNetworkSyncBridge />
+      <StatusBar
+        animated
+        hidden={isTV}
+        barStyle={isDark ? 'light-content' : 'dark-content'}
+        backgroundColor={theme.background}
+        translucent={false}
+      />
+      <DeepLinkHandler />
+      {authHydrating ? (
+        fallback
+      ) : (
+        <Suspense fallback={fallback}>
+          <AppNavigator onReady={() => startupMark('navigator ready')} />
+        </Suspense>
+      )}
+      {authHydrating || isTV ? null : <StatusBarScrim color={theme.background} />}
+    </>
+  );
+}

@@ -1,0 +1,107 @@
+import { Component, type ErrorInfo, type ReactNode } from 'react';
+import { Pressable, StyleSheet, View } from 'react-native';
+import { captureError } from '@/core/crashReporting';
+import { useTranslation } from '@/i18n/useTranslation';
+import { Text } from '@/platform/text';
+import { useTheme } from '@/ui/theme';
+import { Fonts, radius, sizes } from '@/ui/tokens';
+
+interface ErrorBoundaryProps {
+  children: ReactNode;
+  fallback?: ReactNode;
+}
+
+interface ErrorBoundaryState {
+  hasError: boolean;
+  error: unknown;
+}
+
+const REPORTED_LINES = 25;
+const HEALTHY: ErrorBoundaryState = { hasError: false, error: null };
+
+/** Shows a way out when drawing the interface fails. The tunnel runs outside of it and stays up. */
+export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundaryState> {
+  override state = HEALTHY;
+
+  static getDerivedStateFromError(error: unknown): ErrorBoundaryState {
+    return { hasError: true, error };
+  }
+
+  override componentDidCatch(error: unknown, { componentStack }: ErrorInfo): void {
+    captureError(error, { componentStack });
+    reportRenderError(error, componentStack).catch(() => undefined);
+  }
+
+  handleReset = (): void => this.setState(HEALTHY);
+
+  override render(): ReactNode {
+    if (!this.state.hasError) return this.props.children;
+    return this.props.fallback ?? <ErrorFallback onReset={this.handleReset} />;
+  }
+}
+
+async function reportRenderError(thrown: unknown, componentStack?: string | null): Promise<void> {
+  const { reportError } = await import('@/telemetry/diagnostics');
+  const error = thrown instanceof Error ? thrown : new Error(String(thrown));
+  await reportError('JS_RENDER_ERROR', `${error.name}: ${error.message}`, {
+    ...(error.stack && { stack: firstLines(error.stack) }),
+    ...(componentStack && { component_stack: firstLines(componentStack) }),
+  });
+}
+
+function firstLines(text: string): string {
+  return text.split('\n').slice(0, REPORTED_LINES).join('\n');
+}
+
+function ErrorFallback({ onReset }: { onReset: () => void }) {
+  const { theme } = useTheme();
+  const { t } = useTranslation();
+  return (
+    <View style={[styles.screen, { backgroundColor: theme.background }]}>
+      <View style={styles.column}>
+        <Text aria-hidden style={styles.sign}>
+          ⚠️
+        </Text>
+        <Text role="heading" style={[styles.title, { color: theme.textPrimary }]}>
+          {t('errorBoundary.title')}
+        </Text>
+        <Text style={[styles.message, { color: theme.textSecondary }]}>{t('errorBoundary.message')}</Text>
+        <Pressable
+          role="button"
+          aria-label={t('errorBoundary.reload')}
+          onPress={onReset}
+          style={({ pressed }) => [
+            styles.button,
+            { backgroundColor: theme.primary, opacity: pressed ? 0.9 : 1 },
+          ]}
+        >
+          <Text style={[styles.buttonText, { color: theme.textInverse }]}>{t('errorBoundary.reload')}</Text>
+        </Pressable>
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24 },
+  column: { width: '100%', maxWidth: 300, alignItems: 'center', gap: 12 },
+  sign: { fontSize: 48, lineHeight: 60 },
+  title: {
+    fontSize: 22,
+    lineHeight: 28,
+    fontWeight: '700',
+    fontFamily: Fonts.displayBold,
+    textAlign: 'center',
+  },
+  message: { fontSize: 15, lineHeight: 22, fontFamily: Fonts.body, textAlign: 'center' },
+  button: {
+    minHeight: sizes.buttonHeightMedium,
+    marginTop: 12,
+    paddingHorizontal: 28,
+    paddingVertical: 12,
+    borderRadius: radius.md,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  buttonText: { fontSize: 16, lineHeight: 22, fontWeight: '700', fontFamily: Fonts.bodySemibold },
+});

@@ -1,0 +1,48 @@
+import { StyleSheet, View } from 'react-native';
+import { useTranslation } from '@/i18n/useTranslation';
+import { useWindowMetrics } from '@/platform/appearance';
+import { useSafeAreaInsets } from '@/platform/safeArea';
+import { StatusBar } from '@/platform/statusBar';
+import { CR_PAGE_TOP_OFFSET, useRedesignTokens } from '@/ui/redesign';
+import { HomeConnectionHeader } from './HomeConnectionHeader';
+import { HomeConnectionPanel } from './HomeConnectionPanel';
+import { useHomeConnectionLayout } from './useHomeConnectionLayout';
+
+/** A picture of the home tab, shown until the tab itself can take its place. */
+export function HomeConnectionPreview() {
+  const { paper, inkDim, isDark } = useRedesignTokens();
+  const { t } = useTranslation();
+  const insets = useSafeAreaInsets();
+  const { width, height } = useWindowMetrics();
+  const { horizontalPadding, toggleWidth, contentMaxWidth } = useHomeConnectionLayout();
+  const panelMaxWidth = width > height ? Math.min(contentMaxWidth, 0.52 * width) : contentMaxWidth;
+  return (
+    <View
+      aria-hidden
+      style={[styles.screen, { backgroundColor: paper, paddingTop: insets.top + CR_PAGE_TOP_OFFSET }]}
+    >
+      <StatusBar
+        translucent
+        backgroundColor="transparent"
+        barStyle={isDark ? 'light-content' : 'dark-content'}
+      />
+      <View style={[styles.content, { maxWidth: contentMaxWidth, paddingHorizontal: horizontalPadding }]}>
+        <HomeConnectionHeader title={t('home.greetingNoName')} />
+        <View style={{ width: '100%', maxWidth: panelMaxWidth }}>
+          <HomeConnectionPanel
+            status="VPN"
+            dotColor={inkDim}
+            subtitle={t('home.chooseLocationBelow')}
+            hint={t('home.tapToConnect')}
+            toggle={{ on: false, width: toggleWidth, onPress: () => undefined }}
+          />
+        </View>
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, pointerEvents: 'none' },
+  content: { width: '100%', alignSelf: 'center' },
+});

@@ -1,0 +1,73 @@
+import { createBottomTabNavigator, type BottomTabNavigationOptions } from '@react-navigation/bottom-tabs';
+import { useEffect } from 'react';
+import { afterInteractions } from '@/core/afterInteractions';
+import { flushPushEvents } from '@/core/pushEvents';
+import { queryClient, SUPPORT_TICKETS_QUERY_KEY } from '@/core/queryClient';
+import { useTranslation } from '@/i18n/useTranslation';
+import { appState } from '@/platform/appState';
+import { useSafeAreaInsets } from '@/platform/safeArea';
+import { useUpsellState } from '@/session/upsell';
+import { useRedesignTokens } from '@/ui/redesign';
+import { CustomTabBarV2 } from './CustomTabBarV2';
+import { isRouteAvailable, SCREENS, type TabName, type TabParams } from './routes';
+
+const Tab = createBottomTabNavigator<TabParams>();
+
+const LABELS: Record<TabName, string> = {
+  Home: 'nav.protection',
+  Profile: 'nav.subscription',
+  Devices: 'nav.devices',
+  Settings: 'nav.more',
+};
+const TABS = (Object.keys(LABELS) as TabName[]).filter(isRouteAvailable);
+
+const PRELOAD_DELAY_MS = 700;
+
+export function MainTabs() {
+  const { t } = useTranslation();
+  const { paper } = useRedesignTokens();
+  const { bottom } = useSafeAreaInsets();
+  const badges = useBadges();
+  useEffect(() => refreshOnReturn(), []);
+  useEffect(() => {
+    // The tab that is most often opened next.
+    const preload = afterInteractions(() => void SCREENS.Profile?.(), PRELOAD_DELAY_MS);
+    return () => preload.cancel();
+  }, []);
+
+  return (
+    <Tab.Navigator
+      // A single tab leaves nothing to choose.
+      tabBar={(props) => (TABS.length > 1 ? <CustomTabBarV2 {...props} /> : null)}
+      screenOptions={{
+        headerShown: false,
+        lazy: true,
+        freezeOnBlur: true,
+        sceneStyle: { backgroundColor: paper, paddingBottom: Math.max(bottom, 8) },
+      }}
+    >
+      {TABS.map((name) => (
+        <Tab.Screen
+          key={name}
+          name={name}
+          getComponent={SCREENS[name]!}
+          options={{ tabBarLabel: t(LABELS[name]), ...badges[name] }}
+        />
+      ))}
+    </Tab.Navigator>
+  );
+}
+
+/** Shown as dots, so the text is empty. */
+function useBadges(): { [name in TabName]?: BottomTabNavigationOptions } {
+  const { showUpsellBanner } = useUpsellState();
+  return { Profile: showUpsellBanner ? { tabBarBadge: '' } : {} };
+}
+
+function refreshOnReturn(): () => void {
+  return appState.subscribe((state) => {
+    if (state !== 'active') return;
+    queryClient.refetchQueries({ queryKey: SUPPORT_TICKETS_QUERY_KEY }).catch(() => undefined);
+    void flushPushEvents();
+  });
+}

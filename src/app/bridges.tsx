@@ -1,0 +1,66 @@
+import { useEffect } from 'react';
+import { afterInteractions } from '@/core/afterInteractions';
+import { isRunningOnMac } from '@/core/identity';
+import { appState } from '@/platform/appState';
+import { useAuth } from '@/session/useAuth';
+import { syncBackgroundSubscriptionToCache } from '@/vpn/backgroundSubscription';
+import { prefetchRuleSets } from '@/vpn/nativeBridge';
+import { registerVpnNativeStatusBridge } from '@/vpn/nativeStatusBridge';
+import { registerNetworkSwitchWatcher } from '@/vpn/networkSwitch';
+import { vpnMachine } from '@/vpn/vpnMachine';
+import { installWidgetSnapshotSync } from '@/vpn/widget';
+import { installWidgetVpnBridge } from '@/vpn/widgetActions';
+import { registerQueryNetworkSync } from './queryClient';
+
+/** Components that draw nothing: they tie what runs for the whole process to the life of the interface. */
+
+const NATIVE_DELAY_MS = 5500;
+const RETURN_PERIOD_MS = 5000;
+
+/** Keeps the connection and the subscription in step with what happened outside of the application. */
+export function VpnNativeBridge() {
+  const { isAuthenticated, refreshSubscription } = useAuth();
+  useEffect(() => followNative(isAuthenticated, refreshSubscription), [isAuthenticated, refreshSubscription]);
+  return null;
+}
+
+/** Across changes of the signed-in state, which start the following anew. */
+let lastReturnAt = 0;
+
+function followNative(isSignedIn: boolean, refreshSubscription: () => Promise<void>): () => void {
+  let stopFollowing: (() => void) | undefined;
+  void syncBackgroundSubscriptionToCache();
+  const start = afterInteractions(() => {
+    stopFollowing = registerVpnNativeStatusBridge();
+    void prefetchRuleSets();
+  }, NATIVE_DELAY_MS);
+  const stopWatching = appState.subscribe((state) => {
+    if (state !== 'active' || Date.now() - lastReturnAt <= RETURN_PERIOD_MS) return;
+    lastReturnAt = Date.now();
+    void vpnMachine.syncWithNativeTunnelState();
+    void syncBackgroundSubscriptionToCache().then(() => (isSignedIn ? refreshSubscription() : undefined));
+  });
+  return () => {
+    start.cancel();
+    stopFollowing?.();
+    stopWatching();
+  };
+}
+
+export function WidgetVpnBridge() {
+  useEffect(() => {
+    const removers = [installWidgetVpnBridge(), installWidgetSnapshotSync()];
+    return () => removers.forEach((remove) => remove());
+  }, []);
+  return null;
+}
+
+export function NetworkSwitchWatcherBridge() {
+  useEffect(() => (isRunningOnMac() ? undefined : registerNetworkSwitchWatcher()), []);
+  return null;
+}
+
+export function QueryNetworkSyncBridge() {
+  useEffect(() => registerQueryNetworkSync(), []);
+  return null;
+}

@@ -1,0 +1,166 @@
+import { apiService } from '@/api/apiService';
+import { URL_SCHEME } from '@/core/constants';
+import { appEvents } from '@/core/events';
+import { firstString } from '@/core/jsonRecord';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import type { SessionActions } from '@/session/types';
+import { rememberAttribution } from '@/telemetry/attribution';
+import { navigateMainTab, navigateRoot, openGiftCode, showWidgetConnectScreen } from './navigation';
+
+/** What follows the host word of a link; null when the link can't be read. */
+type Query = URLSearchParams | null;
+
+const ACTION_HOSTS: Readonly<Record<string, (query: Query) => void>> = {
+  connect: showAndConnect,
+  'widget-connect': showAndConnect,
+  disconnect: () => appEvents.emit('ZavoruzAzuDeepLink', { action: 'disconnect' }),
+  'payment-return': (query) =>
+    appEvents.emit('YooKassaReturn', { id: query?.get('payment_id') ?? undefined }),
+};
+
+const SCREEN_HOSTS: Readonly<Record<string, (query: Query) => void>> = {
+  home: () => navigateMainTab('Home'),
+  profile: () => navigateMainTab('Profile'),
+  devices: () => navigateMainTab('Devices'),
+  settings: () => navigateMainTab('Settings'),
+  locations: () => navigateRoot('Locations'),
+  plans: (query) => navigateRoot('Plans', paramsFrom(query, { context: 'context', source: 'source' })),
+  gift: (query) => openGiftCode(query?.get('token') || undefined),
+  offer: (query) =>
+    navigateRoot(
+      'GrowthOffer',
+      query
+        ? paramsFrom(query, { offer_id: 'offerId', offerId: 'offerId', context: 'context', source: 'source' })
+        : { offerId: 'annual' },
+    ),
+  checkout: (query) =>
+    navigateRoot(
+      'Checkout',
+      paramsFrom(query, {
+        planId: 'planId',
+        plan_id: 'planId',
+        context: 'context',
+        source: 'source',
+        checkoutSessionId: 'checkoutSessionId',
+        checkout_session_id: 'checkoutSessionId',
+      }),
+    ),
+  support: (query) => {
+    if (!query) return navigateRoot('Support');
+    const ticketId = query.get('ticketId') || query.get('ticket_id');
+    navigateRoot('SupportChat', ticketId ? { ticketId } : undefined);
+  },
+  help: () => navigateRoot('Help'),
+  routing: () => navigateRoot('Routing'),
+  'save-access': () => navigateRoot('SaveAccess'),
+};
+
+/**
+ * Follows a link that a message or an in-app action carries; false when it names nothing to do.
+ * The links that sign somebody in are followed only when the system delivers them.
+ */
+export function handlePushDeepLink(link: string): boolean {
+  const follow = hostIn(ACTION_HOSTS, link) ?? hostIn(SCREEN_HOSTS, link);
+  follow?.(queryOf(link));
+  return follow !== undefined;
+}
+
+function showAndConnect(query: Query): void {
+  showWidgetConnectScreen();
+  connectTo(query?.get('location') || undefined);
+}
+
+function connectTo(locationId: string | undefined): void {
+  appEvents.emit('ZavoruzAzuDeepLink', { action: 'connect', ...(locationId && { locationId }) });
+}
+
+/** The first word after the scheme decides, whatever follows it. */
+function hostIn<T>(hosts: Readonly<Record<string, T>>, link: string): T | undefined {
+  const host = Object.keys(hosts).find((name) => link.startsWith(`${URL_SCHEME}://${name}`));
+  return host === undefined ? undefined : hosts[host];
+}
+
+/** The standard knows how to read the addresses of the web, not those of applications. */
+function queryOf(link: string): Query {
+  try {
+    return new URL(link.replace(`${URL_SCHEME}:`, 'https:')).searchParams;
+  } catch {
+    return null;
+  }
+}
+
+/** Takes the keys in the given order; of two for one parameter the later counts. */
+function paramsFrom(
+  query: Query,
+  names: Readonly<Record<string, string>>,
+): Record<string, string> | undefined {
+  const params: Record<string, string> = {};
+  for (const [key, name] of Object.entries(names)) {
+    const value = query?.get(key);
+    if (value) params[name] = value;
+  }
+  return Object.keys(params).length > 0 ? params : undefined;
+}
+
+type LinkSession = Pick<SessionActions, 'linkTelegramAccount' | 'signInWithBackendSession'>;
+
+const REPEAT_MS = 2500;
+
+/** They outlive the interface: a sign-in must not happen twice because the interface was drawn anew. */
+let last = { link: '', at: 0 };
+const tokensInFlight = new Set<string>();
+const tokensConsumed = new Set<string>();
+
+/** Follows a link that the system delivered. */
+export function handleDeepLink(link: string, session: LinkSession): void {
+  const now = Date.now();
+  // The system sometimes delivers one tap twice.
+  if (link === last.link && now - last.at < REPEAT_MS) return;
+  last = { link, at: now };
+  void rememberAttribution(link);
+
+  const signIn = hostIn(SIGN_IN_HOSTS, link);
+  if (signIn) {
+    void signInOnce(queryOf(link)?.get('token'), (token) => signIn(token, session));
+    return;
+  }
+  if (hostIn(ACTION_HOSTS, link) === showAndConnect) rememberLocation(queryOf(link)?.get('location'));
+  handlePushDeepLink(link);
+}
+
+/** The home tab takes the location up when it is shown. */
+function rememberLocation(locationId: string | null | undefined): void {
+  if (!locationId || locationId === 'auto') return;
+  storage.setString(APP_STORAGE_KEYS.deepLinkConnectLocationId, locationId).catch(() => undefined);
+}
+
+const SIGN_IN_HOSTS: Readonly<Record<string, (token: string, session: LinkSession) => Promise<boolean>>> = {
+  'email-auth': async (token, session) => {
+    const answer = await apiService.authEmailComplete(token);
+    if (!answer.success) return false;
+    const { accessToken, user, subscription, role } = answer.data;
+    await session.signInWithBackendSession(accessToken, user, subscription, {
+      guestMode: false,
+      role: role || 'unknown',
+      refreshToken: firstString(answer.data, ['refreshToken', 'refresh_token']),
+    });
+    return true;
+  },
+  auth: (token, session) => session.linkTelegramAccount(token),
+};
+
+/** A token works once; one that failed may be tried again by opening its link again. */
+async function signInOnce(
+  token: string | null | undefined,
+  signIn: (token: string) => Promise<boolean>,
+): Promise<void> {
+  if (!token || tokensInFlight.has(token) || tokensConsumed.has(token)) return;
+  tokensInFlight.add(token);
+  try {
+    if (await signIn(token)) tokensConsumed.add(token);
+  } catch {
+    // Nothing has changed, and the user still has the link.
+  } finally {
+    tokensInFlight.delete(token);
+  }
+}

@@ -1,0 +1,79 @@
+import { useEffect, useRef } from 'react';
+import { afterInteractions } from '@/core/afterInteractions';
+import { trackAppOpenedPushEvent } from '@/core/pushEvents';
+import { flushAttribution } from '@/telemetry/attribution';
+
+/** What the navigator needs of messaging, which puts itself here when it is part of the build. */
+export interface PushPort {
+  syncPushPreferenceFromBackend(): Promise<unknown>;
+  isPushNotificationsEnabledForUser(): Promise<boolean>;
+  isPushSystemPermissionGranted(): Promise<boolean>;
+  registerFcmTokenWithBackend(): Promise<boolean>;
+  onTokenRefresh(listener: () => void): () => void;
+}
+
+let connected: PushPort | null = null;
+
+export function connectPush(port: PushPort | null): void {
+  connected = port;
+}
+
+const DELAY_MS = 2500;
+
+type UserId = string | number | undefined;
+
+/** Lets the backend reach this device's signed-in user: once for each user, and whenever the token changes. */
+export function usePushRegistration(isSignedIn: boolean, userId: UserId): void {
+  const registration = useRef<{ userId: UserId; isDone: boolean } | null>(null);
+
+  useEffect(() => {
+    if (!isSignedIn) {
+      registration.current = null;
+      return;
+    }
+    const last = registration.current;
+    const isSameUser = last !== null && (!userId || !last.userId || last.userId === userId);
+    // A late run of an earlier user marks only its own record.
+    const own = isSameUser ? last : { userId, isDone: false };
+    own.userId = userId ?? own.userId;
+    registration.current = own;
+    if (own.isDone) return;
+    const start = afterInteractions(() => {
+      void flushAttribution();
+      registerDevice().then(
+        (isDone) => {
+          own.isDone = isDone;
+        },
+        () => undefined,
+      );
+    }, DELAY_MS);
+    return () => start.cancel();
+  }, [isSignedIn, userId]);
+
+  useEffect(() => {
+    if (!isSignedIn) return;
+    let stop: (() => void) | undefined;
+    const start = afterInteractions(() => {
+      stop = connected?.onTokenRefresh(() => void registerNewToken().catch(() => undefined));
+    });
+    return () => {
+      start.cancel();
+      stop?.();
+    };
+  }, [isSignedIn]);
+}
+
+/** True when there is nothing left to do for this user until the next start. */
+async function registerDevice(): Promise<boolean> {
+  if (!connected) return true;
+  await connected.syncPushPreferenceFromBackend().catch(() => undefined);
+  if (!(await connected.isPushNotificationsEnabledForUser())) return true;
+  if (!(await connected.isPushSystemPermissionGranted())) return true;
+  const isRegistered = await connected.registerFcmTokenWithBackend();
+  await trackAppOpenedPushEvent();
+  return isRegistered;
+}
+
+async function registerNewToken(): Promise<void> {
+  if (await connected?.isPushSystemPermissionGranted()) await connected?.registerFcmTokenWithBackend();
+}
