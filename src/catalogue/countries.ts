@@ -9,34 +9,55 @@ export { COUNTRY_ALIASES, COUNTRY_NAMES_EN, COUNTRY_NAMES_RU } from './countryTa
 /** Lower-case words of letters, numbers and "#", with single spaces between them. */
 export function normalizeLookupText(text: string): string {
   const lower = text.toLowerCase();
-  return lower.replace(ONLY_ASCII.test(lower) ? ASCII_GAPS : GAPS, ' ').trim();
+  return NEEDS_WORK.test(lower) ? lower.replace(GAPS, ' ').trim() : lower;
 }
 
 const GAPS = /[^\p{L}\p{N}#]+/gu;
-// The same for plain text, several times faster: catalogues are long.
-const ONLY_ASCII = /^[\0-\x7f]*$/;
-const ASCII_GAPS = /[^a-z0-9#]+/g;
+/** Most names are plain Latin or Cyrillic words already, and catalogues are long. */
+const NEEDS_WORK = /[^a-z0-9#Ѐ-ҁҊ-ԯ ]| {2}|^ | $/;
 
 /** The code of the first country of the alias table that the text names. */
 export function detectCountryCodeFromText(text?: string | null): string | undefined {
-  const normalized = normalizeLookupText(text ?? '');
-  if (!normalized) return undefined;
+  const words = normalizeLookupText(text ?? '');
   let best = COUNTRY_ALIASES.length;
-  for (const word of normalized.split(' ')) best = Math.min(best, RANK_BY_WORD.get(word) ?? best);
-  for (const { alias, rank } of LONG_ALIASES) {
-    if (rank >= best) break;
-    if (normalized.includes(alias)) best = rank;
+  let letter = words.charCodeAt(0);
+  for (let start = 0; start < words.length - 1; start++) {
+    const next = words.charCodeAt(start + 1);
+    const candidates = ALIASES_BY_START[startKey(letter, next)];
+    letter = next;
+    if (!candidates) continue;
+    for (const { alias, rank } of candidates) {
+      if (rank < best && words.startsWith(alias, start) && standsFree(words, start, alias)) best = rank;
+    }
   }
   return COUNTRY_ALIASES[best]?.code;
 }
 
-const RANKED_ALIASES = COUNTRY_ALIASES.flatMap(({ aliases }, rank) =>
-  aliases.map((alias) => ({ alias: normalizeLookupText(alias), rank })),
-);
-const LONG_ALIASES = RANKED_ALIASES.filter(({ alias }) => alias.length > 3);
-const RANK_BY_WORD = new Map(
-  RANKED_ALIASES.filter(({ alias }) => alias.length <= 3).map(({ alias, rank }) => [alias, rank]),
-);
+interface RankedAlias {
+  alias: string;
+  /** The place of its country in the table. */
+  rank: number;
+}
+
+/** Few texts get past the first two letters of an alias, which keeps long catalogues quick. */
+const ALIASES_BY_START: (RankedAlias[] | undefined)[] = new Array(64 * 64).fill(undefined);
+COUNTRY_ALIASES.forEach(({ aliases }, rank) => {
+  for (const alias of aliases) {
+    (ALIASES_BY_START[startKey(alias.charCodeAt(0), alias.charCodeAt(1))] ??= []).push({ alias, rank });
+  }
+});
+
+/** Different letters may share a key: it only narrows the search. */
+function startKey(first: number, second: number): number {
+  return (first & 63) * 64 + (second & 63);
+}
+
+/** Short aliases count as whole words only. */
+function standsFree(words: string, start: number, alias: string): boolean {
+  if (alias.length > 3) return true;
+  const end = start + alias.length;
+  return (start === 0 || words[start - 1] === ' ') && (end === words.length || words[end] === ' ');
+}
 
 /** "" when there is no country to name. */
 export function getLocalizedCountryName(code?: string | null, localeTag = getAppLocaleTag()): string {

@@ -14,9 +14,9 @@ export interface LocationFragmentMeta {
 export function parseLocationFragmentMeta(label: string): LocationFragmentMeta {
   const rawLabel = label.trim();
   const isLte = isLteServerName(rawLabel);
-  let text = collapse(isLte ? rawLabel.replace(STANDALONE_MARKERS, '') : rawLabel);
-  const flag = text.match(FLAG);
-  if (flag) text = collapse(`${text.slice(0, flag.index)} ${text.slice(flag.index! + flag[0].length)}`);
+  const unmarked = isLte ? rawLabel.replace(STANDALONE_MARKERS, '') : rawLabel;
+  const flag = unmarked.match(FLAG);
+  const text = collapse(flag ? withoutFlag(unmarked, flag.index!) : unmarked);
   const countryCode = flagEmojiToCountryCode(flag?.[0]) ?? detectCountryCodeFromText(text) ?? 'XX';
   const { country, city } = splitPlace(text);
   return {
@@ -31,38 +31,38 @@ export function parseLocationFragmentMeta(label: string): LocationFragmentMeta {
 
 /** Whether a server's name says that it is meant for mobile networks. */
 export function isLteServerName(text: string): boolean {
-  return CELLULAR.test(text.toLowerCase());
+  return CELLULAR.test(text);
 }
 
 // `\b` knows ASCII letters only, which is wanted: Cyrillic letters may touch the marker.
-const CELLULAR = /\b(?:lte|4g|5g)\b|cellular|mobile|mobidata|mobi\.data|сотов|мобильн|йота|yota|мтс\s*lte/;
+const CELLULAR = /\b(?:lte|4g|5g)\b|cellular|mobile|mobidata|mobi\.data|сотов|мобильн|йота|yota|мтс\s*lte/i;
 const STANDALONE_MARKERS = /\b(?:lte|4g|5g)\b/gi;
 const FLAG = /[\u{1F1E6}-\u{1F1FF}]{2}/u;
 const SEPARATORS = /[|,–—-]/;
 
-const FIRST_INDICATOR = 0x1f1e6;
-const CODE_OF_A = 65;
+const LETTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ';
+const UNIT_OF_A = 0xdde6;
+const INDICATORS = [...'🇦🇧🇨🇩🇪🇫🇬🇭🇮🇯🇰🇱🇲🇳🇴🇵🇶🇷🇸🇹🇺🇻🇼🇽🇾🇿'];
 
 export function flagEmojiToCountryCode(emoji?: string | null): string | undefined {
-  // A flag is two characters of two units each.
+  // A flag is two characters of two units each, and the second unit tells the letter.
   if (!emoji || emoji.length !== 4 || !FLAG.test(emoji)) return undefined;
-  const letters = [emoji.codePointAt(0)!, emoji.codePointAt(2)!];
-  return String.fromCharCode(...letters.map((letter) => letter - FIRST_INDICATOR + CODE_OF_A));
+  return LETTERS[emoji.charCodeAt(1) - UNIT_OF_A]! + LETTERS[emoji.charCodeAt(3) - UNIT_OF_A]!;
 }
 
 export function countryCodeToFlagEmoji(code?: string | null): string | undefined {
   const country = (code ?? '').trim().toUpperCase();
   if (country === 'XX' || !/^[A-Z]{2}$/.test(country)) return undefined;
-  const letters = [country.charCodeAt(0), country.charCodeAt(1)];
-  return String.fromCodePoint(...letters.map((letter) => letter - CODE_OF_A + FIRST_INDICATOR));
+  return INDICATORS[LETTERS.indexOf(country[0]!)]! + INDICATORS[LETTERS.indexOf(country[1]!)]!;
 }
 
 /** Operators write "country - city" as often as "city, country". */
 function splitPlace(text: string): { country: string; city: string } {
-  const pieces = SEPARATORS.test(text) ? text.split(SEPARATORS).flatMap((piece) => piece.trim() || []) : [];
+  if (!SEPARATORS.test(text)) return { country: text, city: '' };
+  const pieces = text.split(SEPARATORS).filter((piece) => piece !== '' && piece !== ' ');
   if (pieces.length < 2) return { country: text, city: '' };
-  const first = pieces[0]!;
-  const last = pieces[pieces.length - 1]!;
+  const first = pieces[0]!.trim();
+  const last = pieces[pieces.length - 1]!.trim();
   return isCountryFirst(first, last) ? { country: first, city: last } : { country: last, city: first };
 }
 
@@ -74,6 +74,11 @@ function isCountryFirst(first: string, last: string): boolean {
   return firstCode === lastCode || /^[a-z]{2,3}$/.test(normalizeLookupText(first));
 }
 
+function withoutFlag(text: string, index: number): string {
+  const rest = text.slice(index + 4);
+  return index === 0 ? rest : `${text.slice(0, index)} ${rest}`;
+}
+
 function collapse(text: string): string {
-  return text.replace(/\s+/g, ' ').trim();
+  return (/\s\s|[^\S ]/.test(text) ? text.replace(/\s+/g, ' ') : text).trim();
 }

@@ -69,12 +69,22 @@ export interface ProtocolSupport {
 }
 
 export function classifySubscriptionUri(uri: string): ProtocolKind {
+  return inspect(uri).kind;
+}
+
+function inspect(uri: string): Pick<ProtocolProfile, 'kind' | 'transport'> {
   const text = uri.trim();
+  const type = queryParameter(text, 'type').toLowerCase();
+  const transport = type === 'raw' ? 'tcp' : type;
+
   if (text.startsWith('vless://')) {
-    return KIND_BY_TYPE.get(queryParameter(text, 'type').toLowerCase() || 'tcp') ?? 'unknown';
+    return { kind: KIND_BY_TYPE.get(type || 'tcp') ?? 'unknown', transport: transport || 'tcp' };
   }
-  if (text.startsWith('hysteria2://') || text.startsWith('hy2://')) return 'hysteria2';
-  return text.startsWith('tuic://') ? 'tuic' : 'unknown';
+  if (text.startsWith('hysteria2://') || text.startsWith('hy2://')) {
+    return { kind: 'hysteria2', transport: transport || 'hysteria2' };
+  }
+  if (text.startsWith('tuic://')) return { kind: 'tuic', transport: transport || 'tuic' };
+  return { kind: 'unknown', transport: transport || 'tcp' };
 }
 
 const KIND_BY_TYPE = new Map<string, ProtocolKind>([
@@ -90,27 +100,24 @@ const KIND_BY_TYPE = new Map<string, ProtocolKind>([
 ]);
 
 export function parseProtocolProfile(uri: string): ProtocolProfile {
-  const kind = classifySubscriptionUri(uri);
   const security = queryParameter(uri, 'security').toLowerCase() || 'none';
   return {
-    kind,
-    transport: transportOf(uri, kind),
+    ...inspect(uri),
     security,
     flow: queryParameter(uri, 'flow').toLowerCase(),
     hasReality: security === 'reality',
   };
 }
 
-function transportOf(uri: string, kind: ProtocolKind): string {
-  const type = queryParameter(uri, 'type').toLowerCase();
-  if (type) return type === 'raw' ? 'tcp' : type;
-  return kind === 'hysteria2' || kind === 'tuic' ? kind : 'tcp';
-}
-
 export function isConnectAllowed(uri: string): ConnectVerdict {
-  const choice = resolveEngineForUri(uri);
-  const refusal = refusalOf(uri, choice.protocolKind);
-  return refusal ? { ...choice, allowed: false, reason: i18n.t(refusal) } : { ...choice, allowed: true };
+  const { kind, transport } = inspect(uri);
+  const refusal = refusalOf(kind, transport);
+  return {
+    engine: XRAY_ENGINE.id,
+    protocolKind: kind,
+    allowed: !refusal,
+    reason: refusal ? translated(refusal) : undefined,
+  };
 }
 
 export function resolveEngineForUri(uri: string): EngineChoice {
@@ -119,14 +126,26 @@ export function resolveEngineForUri(uri: string): EngineChoice {
 
 export function isProtocolSupportedByMobileEngine(uri: string): ProtocolSupport {
   const { allowed, protocolKind, reason } = isConnectAllowed(uri);
-  return allowed ? { supported: true, kind: protocolKind } : { supported: false, kind: protocolKind, reason };
+  return { supported: allowed, kind: protocolKind, reason };
 }
 
-function refusalOf(uri: string, kind: ProtocolKind): string | null {
+function refusalOf(kind: ProtocolKind, transport: string): string | null {
   if (kind === 'unknown') return 'vpnErrors.unsupportedProtocol';
   if (kind === 'hysteria2') return 'vpnErrors.hysteria2Unavailable';
   if (kind === 'tuic') return 'vpnErrors.tuicUnavailable';
-  return XRAY_VLESS_TRANSPORTS.has(transportOf(uri, kind)) ? null : 'vpnErrors.xrayOnlyVlessTransport';
+  return XRAY_VLESS_TRANSPORTS.has(transport) ? null : 'vpnErrors.xrayOnlyVlessTransport';
+}
+
+const reasons = new Map<string, string>();
+
+/** A subscription may hold thousands of servers refused for one reason, and a translation takes its time. */
+function translated(key: string): string {
+  const id = `${i18n.language} ${key}`;
+  const known = reasons.get(id);
+  if (known !== undefined) return known;
+  const text = i18n.t(key);
+  reasons.set(id, text);
+  return text;
 }
 
 /** Why the location can't be connected to; "" when it can. */
@@ -137,29 +156,23 @@ export function protocolSupportErrorMessage(uri: string, locationName?: string |
   return `${name}: ${reason || i18n.t('vpnErrors.protocolNotSupportedFallback')}`;
 }
 
-/**
- * One field of a server URI's query, "" when absent. The device's own URL classes stumble over such URIs,
- * and most of a catalogue's time would go into building their lists of fields.
- */
-function queryParameter(uri: string, name: string): string {
+/** One field of a server URI's query, "" when absent. The device's own URL classes stumble over such URIs. */
+function queryParameter(uri: string, name: keyof typeof FIELDS): string {
   const start = uri.indexOf('?');
   if (start < 0) return '';
   const hash = uri.indexOf('#', start);
-  const query = uri.slice(start + 1, hash < 0 ? undefined : hash);
-  for (const field of query.split('&')) {
-    const equals = field.indexOf('=');
-    const key = equals < 0 ? field : field.slice(0, equals);
-    if (key === name || decodeFormText(key) === name) {
-      return equals < 0 ? '' : decodeFormText(field.slice(equals + 1));
-    }
-  }
-  return '';
+  const value = FIELDS[name].exec(hash < 0 ? uri.slice(start) : uri.slice(start, hash))?.[1] ?? '';
+  return /[+%]/.test(value) ? decodeFormText(value) : value;
 }
 
+const FIELDS = {
+  type: /[?&]type=([^&]*)/,
+  security: /[?&]security=([^&]*)/,
+  flow: /[?&]flow=([^&]*)/,
+};
+
 function decodeFormText(text: string): string {
-  const spaced = text.replaceAll('+', ' ');
-  if (!spaced.includes('%')) return spaced;
-  return spaced.replace(/(?:%[0-9a-f]{2})+/gi, (escapes) => {
+  return text.replaceAll('+', ' ').replace(/(?:%[0-9a-f]{2})+/gi, (escapes) => {
     try {
       return decodeURIComponent(escapes);
     } catch {

@@ -20,19 +20,19 @@ export function decodeSubscriptionPayload(body: string): string {
 
 /** Takes the URL-safe alphabet, line breaks and missing padding; fails on what isn't base64. */
 export function decodeBase64Utf8(text: string): string {
-  const digits = text.replace(/\s+/g, '').replaceAll('-', '+').replaceAll('_', '/');
-  const binary = atob(digits + '='.repeat((4 - (digits.length % 4)) % 4));
-  // Subscriptions are mostly plain ASCII, and need no second pass then.
-  if (!/[\x80-\xff]/.test(binary)) return binary;
+  // The decoder skips white space, and needs no padding as long as there is none at all.
+  const digits = text.split('=', 1)[0]!.replaceAll('-', '+').replaceAll('_', '/');
+  const binary = atob(digits);
+  // Mostly it is plain ASCII, which has as many bytes as characters and needs no second pass.
+  if (new TextEncoder().encode(binary).length === binary.length) return binary;
   return new TextDecoder().decode(Uint8Array.from(binary, (char) => char.charCodeAt(0)));
 }
 
 /** Favourites, selections and stored catalogues refer to these ids: the same line must always give the same. */
 export function stableLocationIdFromSubscriptionUri(line: string): string {
   let hash = 5381;
-  for (let index = 0; index < line.length; index++) {
-    hash = Math.imul(hash, 33) ^ line.charCodeAt(index);
-  }
+  // The product stays exact, and the bit operation keeps its lower 32 bits.
+  for (let index = 0; index < line.length; index++) hash = (hash * 33) ^ line.charCodeAt(index);
   return `loc_${(hash >>> 0).toString(16)}`;
 }
 
@@ -47,7 +47,7 @@ export function parseLocationsFromSubscription(text: string): {
     const line = rawLine.trim();
     if (!SERVER_URI.test(line)) continue;
     const id = stableLocationIdFromSubscriptionUri(line);
-    if (Object.hasOwn(uriById, id)) continue;
+    if (uriById[id] !== undefined) continue;
     uriById[id] = line;
     locations.push(locationFromLine(id, line));
   }
@@ -66,11 +66,11 @@ function locationFromLine(id: string, line: string): Location {
     country: country || name,
     countryCode,
     city,
-    ...(emoji ? { emoji } : {}),
+    emoji,
     isAvailable: supported,
     isLte,
     protocolKind: kind,
-    ...(reason ? { unsupportedReason: reason } : {}),
+    unsupportedReason: reason,
   };
 }
 
@@ -78,7 +78,7 @@ function labelOf(line: string): string {
   const hash = line.lastIndexOf('#');
   const label = hash < 0 ? '' : line.slice(hash + 1);
   try {
-    return decodeURIComponent(label.replaceAll('+', ' '));
+    return decodeURIComponent(label.includes('+') ? label.replaceAll('+', ' ') : label);
   } catch {
     return label;
   }
