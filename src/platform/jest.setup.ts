@@ -47,6 +47,10 @@ jest.mock('expo-crypto', () => {
   };
 });
 
+jest.mock('expo-application', () => ({
+  getInstallReferrerAsync: () => require('./testing').simulated.telemetry.installReferrer.read(),
+}));
+
 jest.mock('expo-clipboard', () => ({
   setStringAsync: async (text: string) => {
     require('./simulated/world').world.copied = text;

@@ -14,6 +14,7 @@ const { world } = simulated;
 NativeModules.VPNModule = simulated.vpn.module;
 NativeModules.BackgroundSyncModule = simulated.background.module;
 NativeModules.WidgetBridgeModule = simulated.background.widgetModule;
+NativeModules.AppMetrica = simulated.telemetry.analyticsSdk;
 world.nativeEvents.subscribe(({ name, payload }) => DeviceEventEmitter.emit(name, payload));
 
 Object.defineProperty(AppState, 'currentState', { configurable: true, get: () => world.appState.get() });

@@ -2,6 +2,7 @@ import { createMemoryStore } from './simulated/memoryStore';
 import { createStoredKeychain } from './simulated/keychain';
 import { controlled } from './simulated/controls';
 import { simulatedBackground } from './simulated/background';
+import { simulatedTelemetry } from './simulated/telemetry';
 import { simulatedVpn } from './simulated/vpn';
 import { pressBack, resetWorld, setNetwork, world } from './simulated/world';
 
@@ -15,6 +16,7 @@ export const simulated = {
   world,
   vpn: simulatedVpn,
   background: simulatedBackground,
+  telemetry: simulatedTelemetry,
   keyValue: { ...keyValue, entries: plain.entries },
   /** `entries` is keyed by service and holds the JSON of `{username, password}`. */
   keychain: { ...keychain, entries: secrets.entries },
@@ -32,6 +34,7 @@ export const simulated = {
     keychain.controls.reset();
     simulatedVpn.reset();
     simulatedBackground.reset();
+    simulatedTelemetry.reset();
     resetWorld();
   },
 };

@@ -1,0 +1,19 @@
+import type AppMetricaLibrary from '@appmetrica/react-native-analytics';
+import type { AnalyticsSdk } from './types';
+
+/** Loaded by the activation. As long as nobody has consented, no line of the service runs. */
+let library: typeof AppMetricaLibrary | null = null;
+
+export const analyticsSdk: AnalyticsSdk = {
+  activate(settings) {
+    const loaded = (
+      require('@appmetrica/react-native-analytics') as typeof import('@appmetrica/react-native-analytics')
+    ).default;
+    loaded.activate(settings);
+    // It keeps this switch over restarts, and an earlier run may have left it off.
+    loaded.setDataSendingEnabled(true);
+    library = loaded;
+  },
+  setDataSendingEnabled: (on) => library?.setDataSendingEnabled(on),
+  reportEvent: (name, attributes) => library?.reportEvent(name, attributes),
+};

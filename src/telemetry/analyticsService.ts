@@ -1,0 +1,383 @@
+import { apiService } from '@/api/apiService';
+import { connectAnalytics } from '@/core/analyticsPort';
+import { initSentry } from '@/core/crashReporting';
+import { getDeviceId, getDeviceType, getFormFactor } from '@/core/identity';
+import { createSerialChain } from '@/core/serialChain';
+import { singleFlight } from '@/core/singleFlight';
+import { storage } from '@/core/storage';
+import {
+  allowsThirdPartyTelemetry,
+  ANALYTICS_PREFERENCE_KEY,
+  hydrateTelemetryConsent,
+  isTelemetryEnabled,
+  readTelemetryConsent,
+  setTelemetryConsent,
+} from '@/core/telemetryConsent';
+import { scrubTelemetry } from '@/core/telemetryScrub';
+import { analyticsSdk } from '@/platform/analyticsSdk';
+import { deviceInfo } from '@/platform/deviceInfo';
+import { appMetricaPayload, appMetricaSettings, eventAppVersion } from './appMetrica';
+import { recordedNames } from './eventNames';
+import {
+  DEFAULT_EVENT_SOURCE,
+  newId,
+  parseQueue,
+  trimQueue,
+  type AnalyticsEvent,
+  type AnalyticsEventMeta,
+  type EventPayload,
+} from './eventRecord';
+import { isFirstTime } from './onceOnDevice';
+
+const QUEUE_KEY = '@corvath:analytics_queue_v1';
+const INSTALL_ID_KEY = '@corvath:analytics_install_id';
+const FIRST_OPEN_KEY = '@corvath:analytics_first_open_sent';
+
+const BATCH_SIZE = 25;
+const FLUSH_DELAY_MS = 1200;
+const FIRST_RETRY_MS = 5000;
+const LONGEST_RETRY_MS = 300_000;
+const NEW_SESSION_AFTER_MS = 120_000;
+
+/**
+ * Product analytics: keeps what happens in a queue on the device and delivers it in batches. Without the
+ * user's consent it records nothing. Recording never waits for the network and never fails its caller.
+ */
+export class AnalyticsService {
+  /** Null until the stored choice has been read. */
+  private enabled: boolean | null = null;
+  /** Raised by every choice; what was begun under an earlier one is dropped. */
+  private consentGeneration = 0;
+  private initialized = false;
+  private appMetricaInitialized = false;
+  private installId = '';
+  private deviceId = '';
+  private sessionId = newId('sess');
+  private backgroundedAt = 0;
+  private userId = '';
+  private identityType = 'device';
+  private accountId = '';
+  private experiments: Record<string, unknown> = {};
+  private flushBlockedUntil = 0;
+  private flushFailures = 0;
+  private currentScreen = '';
+  private userStatus = 'unknown';
+  private flushTimer: ReturnType<typeof setTimeout> | null = null;
+  private flushInFlight = false;
+  private queueMemory: AnalyticsEvent[] | null = null;
+
+  private readonly writeInOrder = createSerialChain();
+  private waitingWrite: Promise<void> | null = null;
+
+  /** Runs once, at the first event or when the lifecycle is followed. */
+  async init(): Promise<void> {
+    if (this.initialized) return;
+    this.initialized = true;
+    if (!(await this.isEnabled())) return;
+    this.initAppMetrica();
+    await this.readIds();
+    await this.loadQueue();
+    if (await isFirstTime(FIRST_OPEN_KEY)) await this.track('first_open', { first_open: true });
+    await this.track('app_opened');
+    this.scheduleFlush();
+  }
+
+  /** Fails when the choice can't be stored; it holds for this run all the same. */
+  async setEnabled(enabled: boolean): Promise<void> {
+    this.enabled = enabled;
+    const applied = setTelemetryConsent(enabled);
+    const generation = ++this.consentGeneration;
+    this.cancelFlush();
+    this.queueMemory = [];
+    this.setAppMetricaSending(enabled);
+
+    await applied;
+    try {
+      // In order, so that of two quick choices the later one stays.
+      await this.writeInOrder(() => storage.setString(ANALYTICS_PREFERENCE_KEY, String(enabled)));
+    } finally {
+      await this.persistQueue().catch(() => undefined);
+    }
+    if (!enabled || !this.isCurrent(generation)) return;
+    initSentry().catch(() => undefined);
+    this.initAppMetrica();
+    await this.readIds();
+  }
+
+  async isEnabled(): Promise<boolean> {
+    if (this.enabled === null) {
+      const generation = this.consentGeneration;
+      const stored = await readTelemetryConsent();
+      if (generation === this.consentGeneration) this.enabled = stored;
+    }
+    await hydrateTelemetryConsent();
+    if (this.isAllowed()) return true;
+    this.queueMemory = [];
+    this.setAppMetricaSending(false);
+    await this.persistQueue().catch(() => undefined);
+    return this.isAllowed();
+  }
+
+  setUserStatus(status: string): void {
+    this.userStatus = status || 'unknown';
+  }
+
+  setUser(
+    userId?: string | number | null,
+    identityType = 'account',
+    accountId?: string | number | null,
+  ): void {
+    this.userId = userId ? String(userId) : '';
+    this.identityType = this.userId ? identityType : 'device';
+    this.accountId = accountId ? String(accountId) : this.userId;
+  }
+
+  setExperiments(assignments: unknown): void {
+    this.experiments = typeof assignments === 'object' ? { ...assignments } : {};
+  }
+
+  /** True when the application was away long enough for a new session. */
+  noteForeground(now = Date.now()): boolean {
+    const rotate = this.backgroundedAt > 0 && now - this.backgroundedAt >= NEW_SESSION_AFTER_MS;
+    if (rotate) this.sessionId = newId('sess');
+    this.backgroundedAt = 0;
+    return rotate;
+  }
+
+  noteBackground(now = Date.now()): void {
+    this.backgroundedAt = now;
+  }
+
+  getSessionId(): string {
+    return this.sessionId;
+  }
+
+  setCurrentScreen(name: string): void {
+    this.currentScreen = name;
+  }
+
+  async trackScreen(name: string): Promise<void> {
+    if (!name || name === this.currentScreen) return;
+    this.currentScreen = name;
+    await this.track('screen_viewed', { screen: name }, { screen: name });
+  }
+
+  /** Resolves when the event is in the queue, or lost; never fails. */
+  async track(given: string, properties: EventPayload = {}, meta: AnalyticsEventMeta = {}): Promise<void> {
+    try {
+      if (!this.initialized) await this.init();
+      if (!(await this.isEnabled())) return;
+      const generation = this.consentGeneration;
+      // The running start records events itself, so this can't wait for it, only for what it reads.
+      await this.readIds();
+
+      const { name, copies } = recordedNames(given);
+      const safeMeta = scrubTelemetry(meta) as AnalyticsEventMeta;
+      const payload = this.payloadOf(scrubTelemetry(properties) as EventPayload, safeMeta);
+      await this.enqueue(this.recordOf(name, payload, safeMeta), generation);
+      for (const copy of copies) {
+        await this.enqueue(this.recordOf(copy, { ...payload, alias_of: name }, safeMeta), generation);
+      }
+      if (!this.isCurrent(generation)) return;
+      this.reportAppMetricaEvent(name, payload, safeMeta);
+      this.scheduleFlush();
+    } catch {
+      // An event that can't be recorded is lost; whoever raised it has better things to do.
+    }
+  }
+
+  /** Records an event without waiting for it. */
+  trackNow(name: string, properties?: EventPayload, meta?: AnalyticsEventMeta): void {
+    void this.track(name, properties, meta);
+  }
+
+  async flush(now = Date.now()): Promise<void> {
+    if (!(await this.isEnabled())) return;
+    const generation = this.consentGeneration;
+    if (this.flushInFlight || now < this.flushBlockedUntil) return;
+    this.flushInFlight = true;
+    try {
+      const batch = (await this.loadQueue()).slice(0, BATCH_SIZE);
+      if (batch.length === 0 || !this.isCurrent(generation)) return;
+      const delivered = await apiService.ingestAnalyticsEvents(batch).then(
+        ({ success }) => success,
+        () => false,
+      );
+      if (!this.isCurrent(generation)) return;
+      if (delivered) await this.removeDelivered(batch);
+      else this.backOff(now);
+    } finally {
+      this.flushInFlight = false;
+    }
+  }
+
+  /** For reports of faults, which name the installation whatever the consent to analytics. */
+  async getDiagnosticsInstallId(): Promise<string> {
+    this.installId ||= await this.getInstallId().catch(() => '');
+    return this.installId;
+  }
+
+  readonly getInstallId = singleFlight(async (): Promise<string> => {
+    const stored = await storage.getString(INSTALL_ID_KEY);
+    if (stored) return stored;
+    const id = newId('install');
+    await storage.setString(INSTALL_ID_KEY, id);
+    return id;
+  });
+
+  /** From the first call on, the queue in memory is the true one. */
+  private async loadQueue(): Promise<AnalyticsEvent[]> {
+    if (!this.queueMemory) {
+      const stored = parseQueue(await storage.getString(QUEUE_KEY).catch(() => null));
+      // Another call may have loaded it meanwhile, or a choice emptied it.
+      this.queueMemory ??= stored;
+    }
+    return this.queueMemory;
+  }
+
+  private async enqueue(event: AnalyticsEvent, generation: number): Promise<void> {
+    // An event that can't be written as JSON would keep all others from being stored and sent.
+    JSON.stringify(event);
+    await this.loadQueue();
+    if (!this.isCurrent(generation)) return;
+    const queue = (this.queueMemory ??= []);
+    queue.push(event);
+    trimQueue(queue);
+    // What can't be stored now is stored with the next event, and sent all the same.
+    await this.persistQueue().catch(() => undefined);
+  }
+
+  /** Stores the queue as it is when its turn comes: a write that hasn't begun takes later changes along. */
+  private persistQueue(): Promise<void> {
+    this.waitingWrite ??= this.writeInOrder(() => {
+      this.waitingWrite = null;
+      return storage.setString(QUEUE_KEY, JSON.stringify(this.queueMemory ?? []));
+    });
+    return this.waitingWrite;
+  }
+
+  private scheduleFlush(delayMs = FLUSH_DELAY_MS): void {
+    if (!this.enabled) return;
+    this.cancelFlush();
+    this.flushTimer = setTimeout(() => {
+      this.flushTimer = null;
+      void this.flush();
+    }, delayMs);
+  }
+
+  private cancelFlush(): void {
+    if (this.flushTimer) clearTimeout(this.flushTimer);
+    this.flushTimer = null;
+  }
+
+  private async removeDelivered(batch: AnalyticsEvent[]): Promise<void> {
+    this.flushFailures = 0;
+    this.flushBlockedUntil = 0;
+    // By id: a full queue may have dropped some of them during the request.
+    const delivered = new Set(batch.map(({ event_id }) => event_id));
+    const rest = (this.queueMemory ?? []).filter(({ event_id }) => !delivered.has(event_id));
+    this.queueMemory = rest;
+    await this.persistQueue().catch(() => undefined);
+    if (this.queueMemory.length > 0) this.scheduleFlush();
+  }
+
+  private backOff(now: number): void {
+    this.flushFailures += 1;
+    const delayMs = Math.min(FIRST_RETRY_MS * 2 ** (this.flushFailures - 1), LONGEST_RETRY_MS);
+    this.flushBlockedUntil = now + delayMs;
+    this.scheduleFlush(delayMs);
+  }
+
+  /** The outside service hears of every event too, once it has been activated. */
+  private initAppMetrica(): void {
+    if (this.appMetricaInitialized || !allowsThirdPartyTelemetry || !this.isAllowed()) return;
+    const settings = appMetricaSettings();
+    if (!settings.apiKey) return;
+    try {
+      analyticsSdk.activate(settings);
+      this.appMetricaInitialized = true;
+    } catch {
+      // The next event tries again.
+    }
+  }
+
+  private reportAppMetricaEvent(name: string, payload: EventPayload, meta: AnalyticsEventMeta): void {
+    this.initAppMetrica();
+    if (!this.appMetricaInitialized) return;
+    try {
+      analyticsSdk.reportEvent(name, appMetricaPayload(payload, meta));
+    } catch {
+      // The backend has the event.
+    }
+  }
+
+  private setAppMetricaSending(on: boolean): void {
+    try {
+      analyticsSdk.setDataSendingEnabled(on);
+    } catch {
+      // A build without the service sends nothing to it.
+    }
+  }
+
+  private isAllowed(): boolean {
+    return this.enabled === true && isTelemetryEnabled();
+  }
+
+  private isCurrent(generation: number): boolean {
+    return generation === this.consentGeneration && this.isAllowed();
+  }
+
+  private async readIds(): Promise<void> {
+    const [, deviceId] = await Promise.all([
+      this.getDiagnosticsInstallId(),
+      this.deviceId || getDeviceId().catch(() => ''),
+    ]);
+    this.deviceId = deviceId;
+  }
+
+  private payloadOf(properties: EventPayload, meta: AnalyticsEventMeta): EventPayload {
+    const status = properties.user_status;
+    return {
+      ...properties,
+      platform: 'android',
+      platform_version: deviceInfo.osVersion,
+      device_type: getDeviceType(),
+      form_factor: getFormFactor(),
+      screen: meta.screen ?? this.currentScreen,
+      session_id: this.sessionId,
+      install_id: this.installId,
+      user_status: String(
+        status === undefined || status === null || status === '' ? this.userStatus : status,
+      ),
+      identity_type: this.identityType,
+      ...(this.userId && { user_id: this.userId }),
+      ...(this.accountId && { account_id: this.accountId }),
+      ...(Object.keys(this.experiments).length > 0 && { experiments: this.experiments }),
+    };
+  }
+
+  private recordOf(type: string, payload: EventPayload, meta: AnalyticsEventMeta): AnalyticsEvent {
+    return {
+      event_id: newId('evt'),
+      event_type: type,
+      occurred_at: new Date().toISOString(),
+      platform: 'android',
+      app_surface: 'mobile',
+      app_version: eventAppVersion(),
+      device_id: this.deviceId,
+      install_id: this.installId,
+      session_id: this.sessionId,
+      screen: meta.screen ?? this.currentScreen,
+      status: meta.status,
+      error_code: meta.errorCode,
+      severity: meta.severity,
+      duration_ms: meta.durationMs,
+      source: meta.source ?? DEFAULT_EVENT_SOURCE,
+      payload,
+    };
+  }
+}
+
+export const analyticsService = new AnalyticsService();
+
+connectAnalytics(analyticsService);

@@ -1,0 +1,58 @@
+import { BUILD_ENV } from '@/core/config';
+import type { AnalyticsSdkSettings } from '@/platform/analyticsSdk/types';
+import { DEFAULT_EVENT_SOURCE, type AnalyticsEventMeta, type EventPayload } from './eventRecord';
+
+/** The service hears of the events that are handed to it and collects nothing by itself. */
+export function appMetricaSettings(): AnalyticsSdkSettings {
+  return {
+    apiKey: BUILD_ENV.APPMETRICA_API_KEY,
+    appVersion: eventAppVersion(),
+    firstActivationAsUpdate: false,
+    logs: false,
+    sessionTimeout: 120,
+    locationTracking: false,
+    sessionsAutoTracking: false,
+    activationAsSessionStart: false,
+    appOpenTrackingEnabled: false,
+    revenueAutoTrackingEnabled: false,
+    advIdentifiersTracking: false,
+    crashReporting: false,
+    nativeCrashReporting: false,
+  };
+}
+
+export function eventAppVersion(): string {
+  return BUILD_ENV.APP_VERSION || BUILD_ENV.VERSION_NAME || BUILD_ENV.BUILD_NUMBER || '';
+}
+
+/** The flat attributes that the service takes. */
+export function appMetricaPayload(payload: EventPayload, meta: AnalyticsEventMeta): Record<string, unknown> {
+  const attributes = {
+    ...payload,
+    ...present({
+      status: meta.status,
+      error_code: meta.errorCode,
+      severity: meta.severity,
+      duration_ms: meta.durationMs,
+      source: meta.source ?? DEFAULT_EVENT_SOURCE,
+    }),
+  };
+  return Object.fromEntries(
+    Object.entries(present(attributes)).map(([name, value]) => [name, attributeOf(value)]),
+  );
+}
+
+function present(record: Record<string, unknown>): Record<string, unknown> {
+  return Object.fromEntries(
+    Object.entries(record).filter(([, value]) => value !== undefined && value !== null),
+  );
+}
+
+function attributeOf(value: unknown): unknown {
+  if (typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean') return value;
+  try {
+    return value instanceof Date ? value.toISOString() : (JSON.stringify(value) ?? String(value));
+  } catch {
+    return String(value);
+  }
+}

@@ -1,0 +1,71 @@
+import type { AnalyticsMeta } from '@/core/analyticsPort';
+import { randomUUID } from '@/platform/random';
+
+/** Marks the events that the application raises itself. */
+export const DEFAULT_EVENT_SOURCE = 'mobile_client';
+
+export interface AnalyticsEventMeta extends AnalyticsMeta {
+  screen?: string;
+  severity?: string;
+  source?: string;
+}
+
+export type EventPayload = Record<string, unknown>;
+
+/** An event as it is kept and sent. */
+export interface AnalyticsEvent {
+  event_id: string;
+  event_type: string;
+  occurred_at: string;
+  platform: 'android';
+  app_surface: 'mobile';
+  app_version: string;
+  device_id: string;
+  install_id: string;
+  session_id: string;
+  screen: string;
+  status?: string;
+  error_code?: string;
+  severity?: string;
+  duration_ms?: number;
+  source: string;
+  payload: EventPayload;
+}
+
+/** "evt_", "install_" or "sess_" and something that no other device has. */
+export function newId(prefix: string): string {
+  return `${prefix}_${randomPart()}`;
+}
+
+function randomPart(): string {
+  try {
+    return randomUUID();
+  } catch {
+    return Date.now().toString(36) + Math.random().toString(36).slice(2, 12);
+  }
+}
+
+export const MAX_QUEUED_EVENTS = 300;
+const KEPT_LONGEST = /^(first|trial|purchase|subscription)_/;
+
+/** Makes room at the expense of the oldest events that no purchase depends on. */
+export function trimQueue(queue: AnalyticsEvent[]): void {
+  while (queue.length > MAX_QUEUED_EVENTS) {
+    const index = queue.findIndex(({ event_type }) => !KEPT_LONGEST.test(event_type));
+    queue.splice(Math.max(0, index), 1);
+  }
+}
+
+/** The queue as it was stored; what can't be read is no event. */
+export function parseQueue(text: string | null): AnalyticsEvent[] {
+  try {
+    const stored: unknown = JSON.parse(text || '[]');
+    return Array.isArray(stored) ? stored.slice(-MAX_QUEUED_EVENTS).filter(isEvent) : [];
+  } catch {
+    return [];
+  }
+}
+
+function isEvent(value: Partial<AnalyticsEvent> | null): value is AnalyticsEvent {
+  return typeof value?.event_id === 'string' && typeof value.event_type === 'string';
+}
