@@ -1,0 +1,56 @@
+import { useNavigation } from '@react-navigation/native';
+import { StyleSheet, View } from 'react-native';
+import { isRouteAvailable } from '@/app/routes';
+import { useTranslation } from '@/i18n/useTranslation';
+import { CRButton } from '@/ui/CRButton';
+import { CRText } from '@/ui/CRText';
+import type { VpnViewState } from '@/vpn/useVpn';
+
+interface ConnectionErrorProps {
+  session: VpnViewState;
+  /** Connects through all gates, so that a refused permission is asked for anew. */
+  onConnect: () => void;
+}
+
+/** Why the last connect failed, and the ways out. */
+export function ConnectionError({ session, onConnect }: ConnectionErrorProps) {
+  const { t } = useTranslation();
+  const navigation = useNavigation();
+  const { error, canRetry, retry } = session;
+  const canRepair = isRouteAvailable('ConnectionDiagnostics');
+  // Somebody who can't be helped any further must at least be able to start over.
+  const startsOver = error?.code === 'VPN_PERMISSION_DENIED' || (!canRetry && !canRepair);
+  return (
+    <View style={styles.row}>
+      {error?.message ? (
+        <CRText tone="danger" style={styles.message}>
+          {error.message}
+        </CRText>
+      ) : null}
+      <View style={styles.buttons}>
+        {canRetry || startsOver ? (
+          <CRButton
+            kind="ghost"
+            size="md"
+            title={t('common.retry')}
+            onPress={startsOver ? onConnect : () => void retry()}
+          />
+        ) : null}
+        {canRepair ? (
+          <CRButton
+            kind="ghost"
+            size="md"
+            title={t('settings.fixConnection')}
+            onPress={() => navigation.navigate('ConnectionDiagnostics')}
+          />
+        ) : null}
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { alignSelf: 'stretch', gap: 12 },
+  message: { textAlign: 'center' },
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', gap: 10 },
+});

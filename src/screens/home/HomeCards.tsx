@@ -1,0 +1,119 @@
+import { useNavigation } from '@react-navigation/native';
+import { useEffect } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { isRouteAvailable } from '@/app/routes';
+import type { Location } from '@/core/records';
+import { useTranslation } from '@/i18n/useTranslation';
+import { useAuth } from '@/session/useAuth';
+import { useUpsellState } from '@/session/upsell';
+import { CRButton } from '@/ui/CRButton';
+import { CRCard } from '@/ui/CRCard';
+import { CRText } from '@/ui/CRText';
+import { Fonts } from '@/ui/tokens';
+import { LocationCard } from './LocationCard';
+import { SubscriptionCard, SubscriptionSkeleton } from './SubscriptionCard';
+import { TrafficCard } from './TrafficCard';
+import { TrafficLimitSheet } from './TrafficLimitSheet';
+import { reportTrafficMilestone } from './trafficMilestones';
+import { TrialCountdownBanner } from './TrialCountdownBanner';
+
+interface HomeCardsProps {
+  location: Location | null;
+  isAutomatic: boolean;
+}
+
+/** The account and what it allows. */
+export function HomeCards({ location, isAutomatic }: HomeCardsProps) {
+  const { t } = useTranslation();
+  const navigation = useNavigation();
+  const { subscription, initialSubscriptionSyncPending: isSyncing, userRole } = useAuth();
+  const { access, hasVpnAccess, isGuestMode } = useUpsellState();
+  const isExhausted = subscription?.trafficExhausted === true;
+  useTrafficMilestones();
+
+  const signIn = (
+    <CRButton
+      kind="ghost"
+      size="md"
+      title={t('accountAccess.existingSubscriber')}
+      onPress={() => navigation.navigate('AccountAccess', { intent: 'login' })}
+    />
+  );
+  return (
+    <View style={styles.stack}>
+      {isGuestMode ? (
+        <CRCard accent padding={16} style={styles.guest}>
+          <CRText tone="primary" style={styles.guestTitle}>
+            {t('accountAccess.homeTitle')}
+          </CRText>
+          <CRText>{t('accountAccess.homeBody')}</CRText>
+          <CRButton
+            size="md"
+            icon="mail"
+            title={t('accountAccess.saveAccount')}
+            onPress={() => navigation.navigate('AccountAccess', { intent: 'save' })}
+            style={styles.save}
+          />
+          {signIn}
+        </CRCard>
+      ) : null}
+      {!isGuestMode && userRole === 'guest' && access.isFreeTier ? signIn : null}
+      {subscription && access.isFreeTier && access.trafficLimitBytes > 0 && !isSyncing ? (
+        <TrafficCard subscription={subscription} access={access} />
+      ) : null}
+      <LocationCard
+        location={location}
+        isAutomatic={isAutomatic}
+        hasVpnAccess={hasVpnAccess}
+        isTrafficExhausted={isExhausted}
+      />
+      <SubscriptionArea />
+      <TrafficLimitSheet
+        isExhausted={access.isFreeTier && isExhausted}
+        resetText={subscription?.trafficResetAt ?? 'current'}
+      />
+    </View>
+  );
+}
+
+function SubscriptionArea() {
+  const navigation = useNavigation();
+  const { initialSubscriptionSyncPending: isSyncing } = useAuth();
+  const { access, showUpsellBanner, bannerDaysLeft, isGuestMode } = useUpsellState();
+  if (isSyncing) return <SubscriptionSkeleton />;
+  if (showUpsellBanner && !access.isFreeTier) {
+    const choosePlan = () => navigation.navigate('Plans', { context: 'trial_banner' });
+    return (
+      <TrialCountdownBanner
+        daysLeft={bannerDaysLeft}
+        isGuestMode={isGuestMode}
+        onPress={isRouteAvailable('Plans') ? choosePlan : undefined}
+      />
+    );
+  }
+  return !isGuestMode && access.hasAccess ? <SubscriptionCard daysLeft={bannerDaysLeft} /> : null;
+}
+
+function useTrafficMilestones(): void {
+  const { subscription } = useAuth();
+  const { isFreeTier, trafficUsedRatio, trafficRemainingBytes } = useUpsellState().access;
+  const isExhausted = subscription?.trafficExhausted === true;
+  const isReached = isFreeTier && (isExhausted || subscription?.trafficWarning80 === true);
+  const resetText = subscription?.trafficResetAt ?? 'current';
+  useEffect(() => {
+    if (!isReached) return;
+    void reportTrafficMilestone({
+      isExhausted,
+      resetText,
+      usedRatio: trafficUsedRatio,
+      remainingBytes: trafficRemainingBytes,
+    });
+  }, [isReached, isExhausted, resetText, trafficUsedRatio, trafficRemainingBytes]);
+}
+
+const styles = StyleSheet.create({
+  stack: { gap: 8 },
+  guest: { gap: 8 },
+  guestTitle: { fontSize: 16, lineHeight: 22, fontWeight: '700', fontFamily: Fonts.bodySemibold },
+  save: { marginTop: 4 },
+});

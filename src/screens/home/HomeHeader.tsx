@@ -1,0 +1,67 @@
+import { useNavigation } from '@react-navigation/native';
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import type { SupportTicket } from '@/api/endpoints/support';
+import { HomeConnectionHeader } from '@/app/HomeConnectionHeader';
+import type { User } from '@/core/records';
+import { isUnboundGuest } from '@/core/subscription';
+import { useTranslation } from '@/i18n/useTranslation';
+import { useAuth } from '@/session/useAuth';
+import { useUpsellState } from '@/session/upsell';
+import { analyticsService } from '@/telemetry/analyticsService';
+import type { Streak } from './streak/streak';
+import { StreakChip } from './streak/StreakChip';
+import StreakSheet from './streak/StreakSheet';
+import { SupportReplyChip } from './SupportReplyChip';
+
+interface HomeHeaderProps {
+  streak: Streak;
+  /** Replies of the support that wait to be read. */
+  inbox?: { latestUnreadTicket: SupportTicket | null; unreadCount: number };
+}
+
+export function HomeHeader({ streak, inbox }: HomeHeaderProps) {
+  const { t } = useTranslation();
+  const navigation = useNavigation();
+  const { user } = useAuth();
+  const { isGuestMode } = useUpsellState();
+  const [isStreakOpen, setStreakOpen] = useState(false);
+  const name = isGuestMode ? '' : greetingName(user);
+  const ticket = inbox?.latestUnreadTicket;
+
+  const openTicket = (ticketId: string, unreadCount: number) => {
+    analyticsService.trackNow('support_unread_home_tapped', {
+      ticket_id: ticketId,
+      unread_count: unreadCount,
+    });
+    navigation.navigate('SupportChat', { ticketId, source: 'home_unread_reply' });
+  };
+  return (
+    <HomeConnectionHeader title={name ? t('home.greeting', { name }) : t('home.greetingNoName')}>
+      {streak.current > 0 || ticket ? (
+        <View style={styles.chips}>
+          {streak.current > 0 ? (
+            <StreakChip days={streak.current} state={streak.state} onPress={() => setStreakOpen(true)} />
+          ) : null}
+          {inbox && ticket ? (
+            <SupportReplyChip
+              count={inbox.unreadCount}
+              subject={ticket.subject ?? ''}
+              onPress={() => openTicket(String(ticket.id), inbox.unreadCount)}
+            />
+          ) : null}
+        </View>
+      ) : null}
+      <StreakSheet visible={isStreakOpen} streak={streak} onClose={() => setStreakOpen(false)} />
+    </HomeConnectionHeader>
+  );
+}
+
+/** An account without an address has only the name of its device. */
+export function greetingName(user: User | null): string {
+  return isUnboundGuest(user) ? '' : ((user?.name ?? '').trim().split(' ', 1)[0] ?? '');
+}
+
+const styles = StyleSheet.create({
+  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8, marginTop: 8 },
+});

@@ -1,0 +1,171 @@
+import { act, screen, userEvent } from '@testing-library/react-native';
+import { apiService } from '@/api/apiService';
+import * as homeLayout from '@/app/useHomeConnectionLayout';
+import { subscriptionCache } from '@/catalogue/subscriptionCache';
+import { getDeviceId } from '@/core/identity';
+import type { Location } from '@/core/records';
+import { appEvents } from '@/core/events';
+import { storage } from '@/core/storage';
+import { VPN_ACCESS_VALID_UNTIL_KEY, VPN_SUBSCRIPTION_ACCESS_KEY } from '@/core/subscription';
+import { simulated } from '@/platform/testing';
+import { vpnMachine } from '@/vpn/vpnMachine';
+import { account, renderScreen } from '../testScreen';
+import { HomeScreen } from './HomeScreen';
+
+const stockholm: Location = {
+  id: 'se-1',
+  name: 'Stockholm',
+  country: 'Sweden',
+  countryCode: 'SE',
+  city: 'Stockholm',
+  isAvailable: true,
+  isLte: false,
+  ping: 42,
+};
+const URI =
+  'vless://11111111-2222-4333-8444-555555555555@se1.example.org:443?type=tcp&security=tls&sni=example.org#SE';
+
+const user = userEvent.setup({ advanceTimers: jest.advanceTimersByTime });
+const wait = (ms: number) => act(() => jest.advanceTimersByTimeAsync(ms));
+const open = (session = account()) => renderScreen('Main', HomeScreen, session);
+const toggle = () => screen.getByRole('switch');
+
+beforeEach(async () => {
+  jest.useFakeTimers({ doNotFake: ['performance'] });
+  const unavailable = async () => ({ success: false as const, error: 'Network Error' });
+  for (const method of ['getStreak', 'pingStreak', 'getServiceIncidents', 'getAppConfig'] as const) {
+    jest.spyOn(apiService, method).mockImplementation(unavailable);
+  }
+  jest.spyOn(apiService, 'getGrowthOffers').mockImplementation(unavailable);
+  jest.spyOn(subscriptionCache, 'getLocations').mockResolvedValue([stockholm]);
+  jest.spyOn(subscriptionCache, 'getLocationsCachedSync').mockReturnValue([stockholm]);
+  await storage.setAuthToken('token');
+  await getDeviceId();
+  await storage.setCurrentDeviceId('7');
+  await storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, 'true');
+  await storage.setString(VPN_ACCESS_VALID_UNTIL_KEY, String(Date.now() + 86_400_000));
+  await storage.setVlessUriById({ 'se-1': URI });
+  simulated.vpn.setPing('se1.example.org', 42);
+  simulated.vpn.grant({ permission: true, dataConsent: true });
+});
+afterEach(async () => {
+  const closed = vpnMachine.disconnect();
+  await wait(1000);
+  await closed;
+  jest.restoreAllMocks();
+  jest.useRealTimers();
+});
+
+test('one press protects, the next one ends it; the seconds redraw the clock alone', async () => {
+  const drawHome = jest.spyOn(homeLayout, 'useHomeConnectionLayout');
+  await open();
+  await wait(2000);
+  screen.getByText('Not protected');
+  screen.getByText('Ready to connect');
+  await user.press(toggle());
+  await wait(100);
+  screen.getByText('Protected');
+  screen.getByText('Sweden · 42 ms');
+
+  drawHome.mockClear();
+  await wait(5000);
+  screen.getByText(/^00:00:0[4-9]$/);
+  expect(drawHome).not.toHaveBeenCalled();
+
+  await user.press(toggle());
+  await wait(100);
+  screen.getByText('Not protected');
+  expect(simulated.world.announced).toEqual(['Protected', 'Not protected']);
+});
+
+test('a tunnel without a network under it says so and stops counting', async () => {
+  await open();
+  await user.press(toggle());
+  await wait(100);
+  act(() => simulated.setNetwork('none'));
+  await wait(3000);
+  screen.getByText('Offline — showing saved data');
+  screen.getByText('VPN is connected and waiting for the network.');
+  expect(screen.queryByText(/^00:00:0[1-9]$/)).toBeNull();
+  act(() => simulated.setNetwork('wifi'));
+  await wait(3000);
+  screen.getByText('Protected');
+});
+
+test('a slow connect can be called off by a tap', async () => {
+  simulated.vpn.configure({ latencyMs: 8000 });
+  simulated.vpn.grant({ permission: true, dataConsent: true });
+  await open();
+  await user.press(toggle());
+  await wait(1000);
+  screen.getByText('Connecting…');
+  screen.getByText('Tap to cancel');
+  await user.press(toggle());
+  await wait(9000);
+  screen.getByText('Not protected');
+  expect(screen.queryByRole('alert')).toBeNull();
+  expect(simulated.vpn.connectedUri()).toBeNull();
+});
+
+test('a failed connect says why and can be tried again', async () => {
+  simulated.vpn.refuseNext('ACCESS_NOT_ACTIVE');
+  await open();
+  await user.press(toggle());
+  await wait(500);
+  screen.getByText('VPN access is not active. Check your subscription or choose a plan.');
+  await user.press(screen.getByRole('button', { name: 'Retry' }));
+  await wait(500);
+  screen.getByText('Protected');
+});
+
+test('a user whose access has ended reads what is wrong and what to do', async () => {
+  await open(account({ isActive: false, status: 'expired', expiresAt: '2025-01-01T00:00:00Z' }));
+  screen.getByText('No subscription');
+  screen.getByText('Choose a plan');
+  screen.getByText('Choose a plan to connect.');
+  expect(screen.queryByText('Ready to connect')).toBeNull();
+  await user.press(toggle());
+  screen.getByRole('alert', { name: 'Choose a plan to connect.' });
+  expect(simulated.vpn.controls.calls.map(({ operation }) => operation)).not.toContain('connect');
+});
+
+test('free traffic that is used up is told once for each period', async () => {
+  const usedUp = account({
+    status: 'free',
+    trafficLimitBytes: 3 * 1024 ** 3,
+    trafficRemainingBytes: 0,
+    trafficExhausted: true,
+    trafficResetAt: '2027-02-01T00:00:00Z',
+  });
+  const { unmount } = await open(usedUp);
+  await wait(100);
+  screen.getByText('Unlimited access starts at 179 ₽ per month.');
+  screen.getByText(/^0.B of 3.GB left • renews February 1$/);
+  await user.press(screen.getByRole('button', { name: 'Close' }));
+  expect(screen.queryByText('Unlimited access starts at 179 ₽ per month.')).toBeNull();
+  unmount();
+  await open(usedUp);
+  await wait(100);
+  expect(screen.queryByText('Unlimited access starts at 179 ₽ per month.')).toBeNull();
+});
+
+test('a link that connects while the tab is in front shows its location', async () => {
+  const vienna = { ...stockholm, id: 'at-1', countryCode: 'AT', name: 'Vienna', country: 'Austria' };
+  jest.spyOn(subscriptionCache, 'getLocations').mockResolvedValue([stockholm, vienna]);
+  await open();
+  await wait(100);
+  screen.getByText('Sweden');
+  act(() => appEvents.emit('ZavoruzAzuDeepLink', { action: 'connect', locationId: 'at-1' }));
+  await wait(100);
+  screen.getByText('Austria');
+});
+
+test('a guest on a trial is asked to save the account', async () => {
+  const guest = { id: '2', name: 'Pixel 9', email: null, telegramId: null };
+  const { route } = await open(
+    account({ status: 'trial', isTrial: true }, { user: guest, userRole: 'guest' }),
+  );
+  screen.getByText('Hi!');
+  await user.press(screen.getByRole('button', { name: 'Save account' }));
+  expect(route()).toMatchObject({ name: 'AccountAccess', params: { intent: 'save' } });
+});

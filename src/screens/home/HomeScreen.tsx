@@ -1,0 +1,188 @@
+import { useFocusEffect, useNavigation } from '@react-navigation/native';
+import { useCallback, useEffect, useState } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { HomeConnectionPanel } from '@/app/HomeConnectionPanel';
+import { isRouteAvailable } from '@/app/routes';
+import { useHomeConnectionLayout } from '@/app/useHomeConnectionLayout';
+import { storage } from '@/core/storage';
+import { useTranslation } from '@/i18n/useTranslation';
+import { useSafeAreaInsets } from '@/platform/safeArea';
+import { StatusBar } from '@/platform/statusBar';
+import { useAuth } from '@/session/useAuth';
+import { useUpsellState } from '@/session/upsell';
+import { analyticsService } from '@/telemetry/analyticsService';
+import { triggerHaptic } from '@/ui/haptics';
+import { CR_PAGE_TOP_OFFSET, useRedesignTokens } from '@/ui/redesign';
+import { Toast } from '@/ui/Toast';
+import { Fonts } from '@/ui/tokens';
+import { requestAndroidVpnConsent, requestVpnPermissionBeforeConnect } from '@/vpn/gates';
+import { useVpnSession } from '@/vpn/useVpn';
+import { vpnMachine } from '@/vpn/vpnMachine';
+import { ConnectionError } from './ConnectionError';
+import { describeConnection } from './connectionView';
+import { createConnectToggle, type ToggleServices } from './connectToggle';
+import { HomeCards } from './HomeCards';
+import { HomeHeader } from './HomeHeader';
+import { HomeIncident } from './HomeIncident';
+import { useStreak } from './streak/useStreak';
+import { useReconnectScheduled, useStatusAnnouncements, useUnderlyingNetwork } from './useConnection';
+import { useGrowthOffersRefresh } from './useGrowthOffersRefresh';
+import { useHomeLocation } from './useHomeLocation';
+import { useReady } from './useReady';
+import { VpnSessionClock } from './VpnSessionClock';
+import { pushSnapshot } from './widgetPush';
+
+const toggleServices: ToggleServices = {
+  connect: (location) => vpnMachine.connect(location),
+  disconnect: () => vpnMachine.disconnect(),
+  getSessionEpoch: storage.getSessionEpoch,
+  requestDataConsent: requestAndroidVpnConsent,
+  requestVpnPermission: requestVpnPermissionBeforeConnect,
+  feel: triggerHaptic,
+  track: (name, payload, meta) => analyticsService.trackNow(name, payload, meta),
+};
+
+/** The tab where a user turns the protection on and off. It is redrawn when the connection changes, not each second. */
+export function HomeScreen() {
+  const { t, language } = useTranslation();
+  const navigation = useNavigation();
+  const tokens = useRedesignTokens();
+  const insets = useSafeAreaInsets();
+  const layout = useHomeConnectionLayout();
+  const { refreshSubscription, initialSubscriptionSyncPending } = useAuth();
+  const { hasVpnAccess } = useUpsellState();
+  const session = useVpnSession();
+  const { isBusy, isConnected, isDisconnecting, hasError } = session;
+  const [toast, setToast] = useState<string | null>(null);
+
+  const isReady = useReady();
+  const { streak } = useStreak(isConnected, isReady);
+  const { isAutomatic, presented, shown } = useHomeLocation(session, setToast);
+  const isReconnectScheduled = useReconnectScheduled();
+  const hasNetwork = useUnderlyingNetwork(isConnected);
+  const view = describeConnection(
+    {
+      isBusy,
+      isConnected,
+      isDisconnecting,
+      isReconnectScheduled,
+      hasNetwork,
+      hasVpnAccess: hasVpnAccess || initialSubscriptionSyncPending,
+      isAutomatic,
+      location: presented,
+    },
+    t,
+  );
+  useStatusAnnouncements(session, view);
+  useGrowthOffersRefresh(isReady, isConnected, streak.current);
+  useFocusEffect(
+    useCallback(() => {
+      void refreshSubscription();
+    }, [refreshSubscription]),
+  );
+
+  const streakDays = streak.current;
+  useEffect(() => {
+    if (!isReady) return;
+    pushSnapshot({ isConnected, isAutomatic, location: presented, streakDays }).catch(() => undefined);
+  }, [isReady, isConnected, isAutomatic, presented, streakDays, language]);
+
+  const [toggle] = useState(() => createConnectToggle(toggleServices));
+  const pressToggle = async () => {
+    const { isReconnectPending } = view;
+    const answer = await toggle.press({
+      isBusy,
+      isConnected,
+      isDisconnecting,
+      isReconnectPending,
+      hasVpnAccess,
+      isAutomatic,
+      location: presented,
+    });
+    if (answer) setToast(t(answer));
+    if (answer === 'home.choosePlanToConnect' && isRouteAvailable('Plans')) navigation.navigate('Plans');
+  };
+  const onToggle = () => {
+    // What the user must know has been said; a gate that broke leaves everything as it was.
+    pressToggle().catch(() => undefined);
+  };
+
+  const { twoPanes } = layout;
+  return (
+    <View style={[styles.page, { backgroundColor: tokens.paper }]}>
+      <StatusBar
+        translucent
+        backgroundColor="transparent"
+        barStyle={tokens.isDark ? 'light-content' : 'dark-content'}
+      />
+      <ScrollView
+        showsVerticalScrollIndicator={false}
+        contentContainerStyle={[
+          styles.column,
+          {
+            maxWidth: layout.contentMaxWidth,
+            paddingTop: insets.top + CR_PAGE_TOP_OFFSET,
+            paddingBottom: insets.bottom + layout.bottomPadding,
+            paddingHorizontal: layout.horizontalPadding,
+          },
+        ]}
+      >
+        <HomeHeader streak={streak} />
+        <HomeIncident
+          isReady={isReady}
+          isConnected={isConnected}
+          hasError={hasError}
+          isAutomatic={isAutomatic}
+          location={isConnected ? presented : shown}
+        />
+        <View style={twoPanes ? styles.panes : undefined}>
+          <HomeConnectionPanel
+            wide={twoPanes}
+            status={view.status}
+            statusColor={tokens[view.statusTone]}
+            dotColor={tokens[view.dotTone]}
+            subtitle={view.subtitle}
+            clock={
+              <VpnSessionClock
+                visible={isConnected && hasNetwork}
+                style={[styles.clock, { color: tokens.inkDim }]}
+                hiddenStyle={styles.hidden}
+              />
+            }
+            toggle={{
+              on: view.display === 'on',
+              busy: view.display === 'connecting',
+              connecting: view.isSettingUp,
+              disconnecting: isDisconnecting,
+              cancellable: view.display === 'connecting',
+              onPress: onToggle,
+              width: layout.toggleWidth,
+            }}
+            hint={view.hint}
+          >
+            {hasError ? <ConnectionError session={session} onConnect={onToggle} /> : null}
+          </HomeConnectionPanel>
+          <View style={twoPanes && styles.secondPane}>
+            <HomeCards location={shown} isAutomatic={isAutomatic} />
+          </View>
+        </View>
+      </ScrollView>
+      {toast ? <Toast type="error" message={toast} onHide={() => setToast(null)} /> : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1 },
+  column: { width: '100%', alignSelf: 'center' },
+  panes: { flexDirection: 'row', alignItems: 'center', gap: 24 },
+  secondPane: { flex: 1, maxWidth: 480 },
+  clock: {
+    fontSize: 13,
+    lineHeight: 18,
+    textAlign: 'center',
+    fontFamily: Fonts.mono,
+    fontVariant: ['tabular-nums'],
+  },
+  hidden: { opacity: 0 },
+});

@@ -1,0 +1,121 @@
+import { useNavigation } from '@react-navigation/native';
+import { Pressable, StyleSheet, View } from 'react-native';
+import { isRouteAvailable, type GrowthOfferRouteParams, type PlansRouteParams } from '@/app/routes';
+import type { Subscription, SubscriptionAccess } from '@/core/records';
+import { formatBytes, parseValidDate } from '@/i18n/formatting';
+import { getI18nLocaleTag } from '@/i18n/i18n';
+import { useTranslation } from '@/i18n/useTranslation';
+import { Text } from '@/platform/text';
+import { analyticsService } from '@/telemetry/analyticsService';
+import { CRCard } from '@/ui/CRCard';
+import { CRText } from '@/ui/CRText';
+import { useRedesignTokens } from '@/ui/redesign';
+import { SvgIcon } from '@/ui/SvgIcon';
+import { Fonts } from '@/ui/tokens';
+
+interface TrafficCardProps {
+  subscription: Subscription;
+  access: SubscriptionAccess;
+  /** A discount on the first month, with the time for which it still holds. */
+  firstMonthOffer?: { discountPercent: number; remaining: string };
+}
+
+/** What is left of the free traffic. */
+export function TrafficCard({ subscription, access, firstMonthOffer }: TrafficCardProps) {
+  const { t } = useTranslation();
+  const navigation = useNavigation();
+  const { accent, accentInk, danger, warn, sunken } = useRedesignTokens();
+  const { trafficUsedRatio, trafficRemainingBytes, trafficLimitBytes } = access;
+  const isExhausted = subscription.trafficExhausted === true;
+  const target = trafficCardTarget(isExhausted, firstMonthOffer !== undefined);
+
+  const action = firstMonthOffer
+    ? `${t('home.firstMonthCta', { percent: firstMonthOffer.discountPercent })} · ${firstMonthOffer.remaining} →`
+    : t(isExhausted ? 'growth.addTrafficCta' : 'growth.unlimitedCta');
+  const openOffer = () => {
+    analyticsService.trackNow('traffic_card_cta_tapped', {
+      exhausted: isExhausted,
+      used_ratio: trafficUsedRatio,
+      first_month_offer: firstMonthOffer !== undefined,
+    });
+    navigation.navigate(...target);
+  };
+
+  return (
+    <CRCard padding={14} style={styles.card}>
+      <View style={styles.head}>
+        <SvgIcon name="activity" size={20} color={isExhausted ? danger : accent} />
+        <View style={styles.texts}>
+          <CRText tone="primary" style={styles.title}>
+            {t('home.freeTrafficTitle')}
+          </CRText>
+          <CRText numberOfLines={2} style={styles.detail}>
+            {t('home.freeTrafficRemaining', {
+              remaining: formatBytes(trafficRemainingBytes, 1),
+              limit: formatBytes(trafficLimitBytes, 0),
+              date: formatResetDate(subscription.trafficResetAt),
+            })}
+          </CRText>
+        </View>
+      </View>
+      <View style={[styles.track, { backgroundColor: sunken }]}>
+        <View
+          testID="traffic-used"
+          style={[
+            styles.used,
+            {
+              width: `${usedPercent(trafficUsedRatio)}%`,
+              backgroundColor: isExhausted ? danger : subscription.trafficWarning80 ? warn : accent,
+            },
+          ]}
+        />
+      </View>
+      {isRouteAvailable(target[0]) ? (
+        <Pressable
+          role="button"
+          hitSlop={10}
+          onPress={openOffer}
+          style={({ pressed }) => pressed && styles.pressed}
+        >
+          <Text numberOfLines={2} style={[styles.action, { color: isExhausted ? danger : accentInk }]}>
+            {action}
+          </Text>
+        </Pressable>
+      ) : null}
+    </CRCard>
+  );
+}
+
+type Target = ['Plans', PlansRouteParams] | ['GrowthOffer', GrowthOfferRouteParams];
+
+function trafficCardTarget(isExhausted: boolean, hasFirstMonthOffer: boolean): Target {
+  const source = 'home_traffic_card';
+  if (hasFirstMonthOffer) {
+    return ['Plans', { period: 'month', context: 'traffic_first_month_offer', source }];
+  }
+  return isExhausted
+    ? ['GrowthOffer', { offerId: 'addon_3gb', context: 'traffic_limit', source }]
+    : ['GrowthOffer', { offerId: 'annual', context: 'traffic_card', source }];
+}
+
+/** The first bytes already show. */
+export function usedPercent(ratio: number): number {
+  return ratio > 0 ? Math.min(100, Math.max(2, ratio * 100)) : 0;
+}
+
+function formatResetDate(resetAt: string | null | undefined): string {
+  const date = parseValidDate(resetAt);
+  return date ? date.toLocaleDateString(getI18nLocaleTag(), { day: 'numeric', month: 'long' }) : '—';
+}
+
+const styles = StyleSheet.create({
+  card: { gap: 12 },
+  head: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  texts: { flex: 1 },
+  title: { fontSize: 15, fontWeight: '600', fontFamily: Fonts.bodySemibold },
+  detail: { fontSize: 13, lineHeight: 18 },
+  track: { height: 7, borderRadius: 4, overflow: 'hidden' },
+  used: { height: 7, borderRadius: 4 },
+  pressed: { opacity: 0.7 },
+  action: { fontSize: 14, lineHeight: 20, fontWeight: '700', fontFamily: Fonts.bodySemibold },
+});

@@ -1,0 +1,83 @@
+import { useNavigation } from '@react-navigation/native';
+import { useEffect, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { isRouteAvailable } from '@/app/routes';
+import { useTranslation } from '@/i18n/useTranslation';
+import { AdaptiveModal } from '@/ui/AdaptiveModal';
+import { CRButton } from '@/ui/CRButton';
+import { CRText } from '@/ui/CRText';
+import { CRTitle } from '@/ui/CRTitle';
+import { useRedesignTokens } from '@/ui/redesign';
+import { SvgIcon } from '@/ui/SvgIcon';
+import { isTrafficLimitNews } from './trafficMilestones';
+
+interface TrafficLimitSheetProps {
+  /** A free-tier account has used up its traffic. */
+  isExhausted: boolean;
+  resetText: string;
+}
+
+/** Opens by itself, once for each traffic period. */
+export function TrafficLimitSheet({ isExhausted, resetText }: TrafficLimitSheetProps) {
+  const { t } = useTranslation();
+  const navigation = useNavigation();
+  const { danger, dangerWash } = useRedesignTokens();
+  const [openFor, setOpenFor] = useState<string | null>(null);
+  const close = () => setOpenFor(null);
+
+  useEffect(() => {
+    if (!isExhausted) return;
+    let isCurrent = true;
+    void isTrafficLimitNews(resetText).then((isNews) => {
+      if (isCurrent && isNews) setOpenFor(resetText);
+    });
+    return () => {
+      isCurrent = false;
+      setOpenFor(null);
+    };
+  }, [isExhausted, resetText]);
+
+  const seeOptions = () => {
+    close();
+    navigation.navigate('GrowthOffer', {
+      offerId: 'addon_3gb',
+      context: 'traffic_limit',
+      source: 'traffic_interstitial',
+    });
+  };
+  const hasOptions = isRouteAvailable('GrowthOffer');
+  return (
+    <AdaptiveModal
+      visible={openFor !== null}
+      onClose={close}
+      maxWidth={360}
+      accessibilityLabel={t('home.trafficLimitTitle')}
+    >
+      <View style={[styles.icon, { backgroundColor: dangerWash }]}>
+        <SvgIcon name="lock" size={26} color={danger} />
+      </View>
+      <CRTitle size="sm" style={styles.text}>
+        {t('home.trafficLimitTitle')}
+      </CRTitle>
+      <CRText style={styles.text}>{t('home.trafficLimitBody')}</CRText>
+      <View style={styles.buttons}>
+        {hasOptions ? <CRButton title={t('growth.seeOptions')} onPress={seeOptions} /> : null}
+        <CRButton kind={hasOptions ? 'ghost' : 'solid'} title={t('common.close')} onPress={close} />
+      </View>
+    </AdaptiveModal>
+  );
+}
+
+const styles = StyleSheet.create({
+  icon: {
+    width: 60,
+    height: 60,
+    borderRadius: 30,
+    alignSelf: 'center',
+    alignItems: 'center',
+    justifyContent: 'center',
+    marginBottom: 14,
+  },
+  text: { textAlign: 'center', marginBottom: 8 },
+  buttons: { marginTop: 12, gap: 10 },
+});

@@ -1,0 +1,119 @@
+import type { AnalyticsMeta } from '@/core/analyticsPort';
+import type { Location } from '@/core/records';
+
+/** What the screen showed when the user pressed. */
+export interface PressedOn {
+  isBusy: boolean;
+  isConnected: boolean;
+  isDisconnecting: boolean;
+  isReconnectPending: boolean;
+  hasVpnAccess: boolean;
+  isAutomatic: boolean;
+  location: Location | null;
+}
+
+/** A text to show; null when there is nothing to add to what the user sees anyway. */
+export type ToggleAnswer =
+  | 'home.choosePlanToConnect'
+  | 'home.chooseLocation'
+  | 'vpnErrors.permissionDenied'
+  | 'common.tryLater'
+  | null;
+
+export interface ToggleServices {
+  connect(location: Location | null): Promise<boolean>;
+  disconnect(): Promise<void>;
+  getSessionEpoch(): number;
+  requestDataConsent(): Promise<boolean>;
+  requestVpnPermission(): Promise<boolean | null | undefined>;
+  /** Messaging's one question before the first connection; without it nobody is asked. */
+  requestNotifications?: () => Promise<'skipped' | 'already_granted' | 'denied' | 'granted'>;
+  feel(kind: 'light' | 'medium'): void;
+  track(name: string, payload: Record<string, unknown>, meta: AnalyticsMeta): void;
+}
+
+const DOUBLE_TAP_MS = 500;
+
+/**
+ * What a press of the big toggle does: it disconnects, calls off a running connect, or connects once every
+ * gate in front of that is open.
+ */
+export function createConnectToggle(services: ToggleServices) {
+  let running: { since: number } | null = null;
+  let isAtGates = false;
+
+  async function press(pressed: PressedOn): Promise<ToggleAnswer> {
+    if (running && Date.now() - running.since < DOUBLE_TAP_MS) return null;
+    if (pressed.isDisconnecting) return null;
+    if (running || pressed.isBusy || pressed.isReconnectPending) {
+      running = null;
+      return stop();
+    }
+    if (isAtGates) return null;
+    isAtGates = true;
+    try {
+      if (pressed.isConnected) return await stop();
+      const answer = await passGates(pressed);
+      if (answer !== 'open') return answer;
+    } finally {
+      isAtGates = false;
+    }
+    return start(pressed.isAutomatic ? null : pressed.location);
+  }
+
+  async function stop(): Promise<null> {
+    services.feel('medium');
+    await services.disconnect();
+    return null;
+  }
+
+  /** The gates are behind it, so that a press meanwhile can call it off. */
+  async function start(location: Location | null): Promise<ToggleAnswer> {
+    services.feel('light');
+    const mine = { since: Date.now() };
+    running = mine;
+    try {
+      const isTaken = await services.connect(location);
+      return !isTaken && running === mine ? 'common.tryLater' : null;
+    } finally {
+      if (running === mine) running = null;
+    }
+  }
+
+  /** Null closes a gate without a word: the user has just answered a question, or the account has changed. */
+  async function passGates(pressed: PressedOn): Promise<ToggleAnswer | 'open'> {
+    if (!pressed.hasVpnAccess) return 'home.choosePlanToConnect';
+    if (!pressed.location && !pressed.isAutomatic) return 'home.chooseLocation';
+
+    const epoch = services.getSessionEpoch();
+    const isSameSession = () => services.getSessionEpoch() === epoch;
+    if (!(await services.requestDataConsent())) return null;
+    if (!isSameSession()) return null;
+
+    let permission = await services.requestVpnPermission();
+    if (permission !== false && isSameSession()) await askForNotifications();
+    // The system gave no answer at all: its dialog may have been covered by another one.
+    permission ??= await services.requestVpnPermission();
+    if (!isSameSession()) return null;
+
+    const isGranted = permission === true;
+    services.track(
+      'vpn_permission_prompted',
+      { source: 'first_vpn_connect', granted: isGranted },
+      { status: isGranted ? 'success' : 'failed' },
+    );
+    return isGranted ? 'open' : 'vpnErrors.permissionDenied';
+  }
+
+  async function askForNotifications(): Promise<void> {
+    const answer = await services.requestNotifications?.();
+    if (answer !== 'granted' && answer !== 'denied') return;
+    services.track(
+      `push_permission_${answer}`,
+      { source: 'before_first_vpn_connect' },
+      { status: answer === 'granted' ? 'success' : 'failed' },
+    );
+  }
+
+  return { press };
+}

@@ -1,0 +1,90 @@
+import { getLocationTitle } from '@/catalogue/countries';
+import type { Location } from '@/core/records';
+import type { Translate } from '@/i18n/useTranslation';
+
+export interface ConnectionFacts {
+  isBusy: boolean;
+  isConnected: boolean;
+  isDisconnecting: boolean;
+  /** The machine has set itself a time for another try. */
+  isReconnectScheduled: boolean;
+  /** False when the connected device has no network under the tunnel. */
+  hasNetwork: boolean;
+  hasVpnAccess: boolean;
+  isAutomatic: boolean;
+  location: Location | null;
+}
+
+type Tone = 'good' | 'warn' | 'ink' | 'inkDim';
+
+export interface ConnectionView {
+  display: 'on' | 'connecting' | 'off';
+  isReconnectPending: boolean;
+  /** On the way to a connection, also while a reconnect waits for its time. */
+  isSettingUp: boolean;
+  status: string;
+  statusTone: Tone;
+  dotTone: Tone;
+  subtitle: string;
+  hint: string;
+}
+
+/** What the home tab says about the connection. */
+export function describeConnection(facts: ConnectionFacts, t: Translate): ConnectionView {
+  const { isBusy, isConnected, isDisconnecting, hasNetwork } = facts;
+  const isReconnectPending = facts.isReconnectScheduled && !isConnected && !isBusy && !isDisconnecting;
+  const common = {
+    isReconnectPending,
+    isSettingUp: isReconnectPending || (isBusy && !isConnected && !isDisconnecting),
+  };
+  if (isBusy || isDisconnecting || isReconnectPending) {
+    const way = isDisconnecting ? 'disconnecting' : isReconnectPending ? 'reconnecting' : 'connecting';
+    return {
+      ...common,
+      display: 'connecting',
+      status: t(`home.${way}`),
+      statusTone: 'warn',
+      dotTone: 'warn',
+      subtitle: t('home.establishingTunnel'),
+      hint: t(isDisconnecting ? 'common.wait' : 'home.tapToCancel'),
+    };
+  }
+  if (isConnected) {
+    return {
+      ...common,
+      display: 'on',
+      status: t(hasNetwork ? 'home.protected' : 'common.offlineMode'),
+      statusTone: 'good',
+      dotTone: hasNetwork ? 'good' : 'warn',
+      subtitle: hasNetwork ? describeServer(facts.location, t) : t('home.vpnWaitingForNetwork'),
+      hint: t('home.tapToDisconnect'),
+    };
+  }
+  return {
+    ...common,
+    display: 'off',
+    status: t('home.unprotected'),
+    statusTone: 'ink',
+    dotTone: 'inkDim',
+    subtitle: describeNextConnect(facts, t),
+    hint: t('home.tapToConnect'),
+  };
+}
+
+function describeServer(location: Location | null, t: Translate): string {
+  return [
+    location ? getLocationTitle(location) : t('common.server'),
+    location?.isLte && t('locations.lteLocation'),
+    location?.ping !== undefined && `${location.ping} ${t('common.ms')}`,
+  ]
+    .filter(Boolean)
+    .join(' · ');
+}
+
+function describeNextConnect({ hasVpnAccess, isAutomatic, location }: ConnectionFacts, t: Translate): string {
+  // "Ready to connect" would be untrue.
+  if (!hasVpnAccess) return t('home.choosePlanToConnect');
+  if (isAutomatic) return t('locations.autoFastestSub');
+  if (!location) return t('home.chooseLocationBelow');
+  return [location.isLte && t('locations.lteLocation'), t('home.readyToConnect')].filter(Boolean).join(' · ');
+}

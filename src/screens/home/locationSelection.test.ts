@@ -1,0 +1,170 @@
+import type { Location } from '@/core/records';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { createLocationSelection, presentedLocation, shownLocation } from './locationSelection';
+
+const place = (id: string, countryCode: string, over: Partial<Location> = {}): Location => ({
+  id,
+  name: id,
+  country: '',
+  countryCode,
+  city: '',
+  isAvailable: true,
+  isLte: false,
+  ...over,
+});
+const amsterdam = place('nl-1', 'NL', { ping: 20 });
+const stockholm = place('se-1', 'SE', { ping: 80 });
+const malmo = place('se-2', 'SE', { ping: 40 });
+const mobile = place('se-lte', 'SE', { ping: 10, isLte: true });
+const catalogueList = [amsterdam, stockholm, malmo, mobile];
+
+function selection(locations: Location[] = catalogueList, pinged: Location[] = []) {
+  const listeners = new Set<(list: Location[]) => void>();
+  const catalogue = {
+    primeDiskCache: async () => undefined,
+    getLocationsCachedSync: () => locations,
+    getLocations: jest.fn(async () => locations),
+    startAutoRefresh: jest.fn(),
+    stopAutoRefresh: jest.fn(),
+    subscribeLocations(listener: (list: Location[]) => void) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+  };
+  const created = createLocationSelection({
+    storage,
+    catalogue,
+    pingLocations: async () => ({ success: true, data: pinged }),
+  });
+  const selectedId = () => created.get().selected?.id;
+  return {
+    ...created,
+    catalogue,
+    selectedId,
+    emit: (list: Location[]) => listeners.forEach((listen) => listen(list)),
+  };
+}
+
+const anyone = { isFreeTier: false, defaultPlace: 'se' };
+const settle = () => jest.advanceTimersByTimeAsync(10);
+
+beforeEach(() => {
+  jest.useFakeTimers();
+});
+afterEach(() => jest.useRealTimers());
+
+test.each<[string, Location | null, Location[], typeof anyone, string | undefined]>([
+  ['nothing stored', null, catalogueList, anyone, 'se-2'],
+  ['a stored choice', amsterdam, catalogueList, anyone, 'nl-1'],
+  ['a free account with a foreign choice', amsterdam, catalogueList, { ...anyone, isFreeTier: true }, 'se-2'],
+  ['a choice that is gone', place('fi-1', 'FI'), catalogueList, anyone, 'se-2'],
+  ['a default location by its id', null, catalogueList, { ...anyone, defaultPlace: 'se-1' }, 'se-1'],
+  ['a free account without its country', null, [amsterdam], { ...anyone, isFreeTier: true }, 'nl-1'],
+  ['an empty catalogue', amsterdam, [], anyone, 'nl-1'],
+])('the first location with %s', async (_case, stored, locations, rules, expected) => {
+  await storage.setSelectedLocation(stored);
+  const { start, selectedId } = selection(locations);
+  const stop = start(rules, jest.fn());
+  await settle();
+  expect(selectedId()).toBe(expected);
+  stop();
+});
+
+test('after the pings the fastest wins, unless the user has chosen meanwhile', async () => {
+  const pinged = [
+    { ...stockholm, ping: 5 },
+    { ...malmo, isAvailable: false },
+  ];
+  const untouched = selection(catalogueList, pinged);
+  untouched.start(anyone, jest.fn());
+  await jest.advanceTimersByTimeAsync(700);
+  expect(untouched.selectedId()).toBe('se-1');
+
+  const stopped = selection(catalogueList, pinged);
+  stopped.start(anyone, jest.fn())();
+  await jest.advanceTimersByTimeAsync(700);
+  expect(stopped.selectedId()).toBeUndefined();
+  expect(stopped.catalogue.stopAutoRefresh).toHaveBeenCalled();
+});
+
+test('a start without a network takes its location when the catalogue arrives', async () => {
+  const { start, selectedId, emit } = selection([]);
+  const onUnavailable = jest.fn();
+  start(anyone, onUnavailable);
+  await settle();
+  expect(selectedId()).toBeUndefined();
+  emit(catalogueList);
+  expect(selectedId()).toBe('se-2');
+  expect(onUnavailable).not.toHaveBeenCalled();
+});
+
+test('a catalogue that fails is reported, and the stored choice stays', async () => {
+  await storage.setSelectedLocation(amsterdam);
+  const { start, selectedId, catalogue } = selection([]);
+  catalogue.getLocations.mockRejectedValue(new Error('disk'));
+  const onUnavailable = jest.fn();
+  start(anyone, onUnavailable);
+  await settle();
+  expect(onUnavailable).toHaveBeenCalledTimes(1);
+  expect(selectedId()).toBe('nl-1');
+});
+
+describe('taking up what others have stored', () => {
+  const linkKey = APP_STORAGE_KEYS.deepLinkConnectLocationId;
+  const modeKey = APP_STORAGE_KEYS.smartLocationMode;
+
+  test('the mode and the choice of the locations screen', async () => {
+    await storage.setString(modeKey, 'true');
+    await storage.setSelectedLocation({ ...malmo, ping: undefined });
+    const { takeUp, get } = selection();
+    takeUp();
+    await settle();
+    expect(get()).toEqual({ selected: malmo, isAutomatic: true });
+  });
+
+  test('the location of a link ends automatic mode, once', async () => {
+    await storage.setString(modeKey, 'true');
+    await storage.setString(linkKey, 'nl-1');
+    const { takeUp, get } = selection();
+    takeUp();
+    await settle();
+    expect(get()).toEqual({ selected: amsterdam, isAutomatic: false });
+    expect(await storage.getString(modeKey)).toBe('false');
+    expect((await storage.getSelectedLocation())?.id).toBe('nl-1');
+    expect(await storage.getString(linkKey)).toBeNull();
+  });
+
+  test('a link that arrives while the screen is in front names its location itself', async () => {
+    const { takeUp, get } = selection();
+    takeUp('nl-1');
+    await settle();
+    expect(get().selected).toBe(amsterdam);
+    takeUp('auto');
+    expect(get().isAutomatic).toBe(true);
+  });
+
+  test('a screen that lost focus changes nothing, but the link counts as taken', async () => {
+    await storage.setString(linkKey, 'nl-1');
+    const { takeUp, get } = selection();
+    takeUp()();
+    await settle();
+    expect(get().selected).toBeNull();
+    expect(await storage.getString(linkKey)).toBeNull();
+  });
+});
+
+test('only a server change inside a connection is news', () => {
+  const { noteConnection } = selection();
+  expect(noteConnection(true, stockholm)).toBeNull();
+  expect(noteConnection(true, malmo)).toBe(malmo);
+  expect(noteConnection(true, malmo)).toBeNull();
+  expect(noteConnection(false, malmo)).toBeNull();
+  expect(noteConnection(true, stockholm)).toBeNull();
+});
+
+test('automatic mode shows no location until it is connected', () => {
+  const automatic = { selected: stockholm, isAutomatic: true };
+  expect(shownLocation(automatic, false, malmo)).toBeNull();
+  expect(shownLocation(automatic, true, malmo)).toBe(malmo);
+  expect(presentedLocation(automatic, false, malmo)).toBe(stockholm);
+});

@@ -1,0 +1,189 @@
+import type { ApiResult } from '@/api/result';
+import { resolvePresentedLocation } from '@/catalogue/countries';
+import { isAtPlace } from '@/catalogue/defaultPlace';
+import { selectInitialLocation } from '@/catalogue/pings';
+import type { SubscriptionCache } from '@/catalogue/subscriptionCache';
+import { afterInteractions } from '@/core/afterInteractions';
+import type { Location } from '@/core/records';
+import { APP_STORAGE_KEYS, type storage } from '@/core/storage';
+import { createStore, type Store } from '@/core/store';
+
+export interface Selection {
+  /** Where the next connect goes. */
+  selected: Location | null;
+  /** The application picks the fastest location itself. */
+  isAutomatic: boolean;
+}
+
+export interface SelectionServices {
+  storage: Pick<
+    typeof storage,
+    'getString' | 'setString' | 'remove' | 'getSelectedLocation' | 'setSelectedLocation'
+  >;
+  catalogue: Pick<
+    SubscriptionCache,
+    | 'primeDiskCache'
+    | 'getLocationsCachedSync'
+    | 'getLocations'
+    | 'subscribeLocations'
+    | 'startAutoRefresh'
+    | 'stopAutoRefresh'
+  >;
+  pingLocations(locations: Location[]): Promise<ApiResult<Location[]>>;
+}
+
+/** What an account may choose from. */
+export interface SelectionRules {
+  isFreeTier: boolean;
+  defaultPlace: string;
+}
+
+export interface LocationSelection extends Store<Selection> {
+  /** Finds the first location and keeps the catalogue fresh until the result is called. */
+  start(rules: SelectionRules, onUnavailable: () => void): () => void;
+  /** Takes up what other screens, links and the widget have stored; the result drops what is still on its way. */
+  takeUp(requestedId?: string): () => void;
+  /** The new server when a running connection has moved to it by itself. */
+  noteConnection(isConnected: boolean, location: Location | null): Location | null;
+}
+
+const PING_DELAY_MS = 650;
+
+export function createLocationSelection(services: SelectionServices): LocationSelection {
+  const { storage, catalogue } = services;
+  const store = createStore<Selection>({ selected: null, isAutomatic: false });
+  let lastServerId: string | null = null;
+
+  const select = (selected: Location) =>
+    store.set((held) => (held.selected === selected ? held : { ...held, selected }));
+  const setAutomatic = (isAutomatic: boolean) =>
+    store.set((held) => (held.isAutomatic === isAutomatic ? held : { ...held, isAutomatic }));
+  const readAutomatic = async () => (await storage.getString(APP_STORAGE_KEYS.smartLocationMode)) === 'true';
+
+  function start({ isFreeTier, defaultPlace }: SelectionRules, onUnavailable: () => void) {
+    let isStopped = false;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+
+    const candidatesOf = (locations: Location[]) => {
+      const own = isFreeTier ? locations.filter((location) => isAtPlace(location, defaultPlace)) : [];
+      return own.length > 0 ? own : locations;
+    };
+
+    async function chooseFirst(): Promise<Location[]> {
+      const primed = catalogue.primeDiskCache();
+      const stored = await storage.getSelectedLocation();
+      if (stored?.id && !isStopped) select(stored);
+      await primed;
+      const cached = catalogue.getLocationsCachedSync();
+      const candidates = candidatesOf(cached.length > 0 ? cached : await catalogue.getLocations(false));
+      const first = selectInitialLocation(candidates, stored, defaultPlace);
+      if (first && !isStopped) select(first);
+      return candidates;
+    }
+
+    /** The user's choice stays while it is available; otherwise the fastest server of the country wins. */
+    async function chooseByPing(candidates: Location[]): Promise<void> {
+      const answer = await services.pingLocations(candidates);
+      if (isStopped || !answer.success || answer.data.length === 0) return;
+      const best = selectInitialLocation(answer.data, store.get().selected, defaultPlace);
+      if (best) select(best);
+    }
+
+    const settled = chooseFirst().then(
+      (candidates) => {
+        if (isStopped) return null;
+        return afterInteractions(() => {
+          timer = setTimeout(() => {
+            chooseByPing(candidates).catch(() => undefined);
+          }, PING_DELAY_MS);
+        });
+      },
+      () => {
+        if (!isStopped) onUnavailable();
+        return null;
+      },
+    );
+    readAutomatic().then(
+      (isAutomatic) => {
+        if (!isStopped) setAutomatic(isAutomatic);
+      },
+      () => undefined,
+    );
+    catalogue.startAutoRefresh();
+    // A catalogue that could not be had at first, as without a network, is offered as soon as it is there.
+    const unsubscribe = catalogue.subscribeLocations((locations) => {
+      if (store.get().selected) return;
+      const first = selectInitialLocation(candidatesOf(locations), null, defaultPlace);
+      if (first) select(first);
+    });
+
+    return () => {
+      isStopped = true;
+      void settled.then((waiting) => waiting?.cancel());
+      clearTimeout(timer);
+      unsubscribe();
+      catalogue.stopAutoRefresh();
+    };
+  }
+
+  function takeUp(requestedId?: string) {
+    let isDropped = false;
+    // The bridge that connects stores the mode itself, perhaps only after this has read it.
+    if (requestedId === 'auto') setAutomatic(true);
+    else takeUpStored(() => isDropped, requestedId).catch(() => undefined);
+    return () => {
+      isDropped = true;
+    };
+  }
+
+  async function takeUpStored(isDropped: () => boolean, requestedId?: string): Promise<void> {
+    const [isAutomatic, stored] = await Promise.all([readAutomatic(), storage.getSelectedLocation()]);
+    if (!isDropped()) {
+      setAutomatic(isAutomatic);
+      if (stored?.id) {
+        select(catalogue.getLocationsCachedSync().find(({ id }) => id === stored.id) ?? stored);
+        if (!isAutomatic) lastServerId = stored.id;
+      }
+    }
+
+    const key = APP_STORAGE_KEYS.deepLinkConnectLocationId;
+    const waitingId = await storage.getString(key);
+    if (waitingId) await storage.remove(key);
+    const id = requestedId ?? waitingId;
+    if (!id) return;
+    const requested = (await catalogue.getLocations()).find((location) => location.id === id);
+    if (!requested || isDropped()) return;
+    setAutomatic(false);
+    select(requested);
+    lastServerId = requested.id;
+    await storage.setString(APP_STORAGE_KEYS.smartLocationMode, 'false');
+    await storage.setSelectedLocation(requested);
+  }
+
+  function noteConnection(isConnected: boolean, location: Location | null): Location | null {
+    const before = lastServerId;
+    lastServerId = isConnected && location ? location.id : null;
+    return lastServerId !== null && before !== null && before !== lastServerId ? location : null;
+  }
+
+  return { ...store, start, takeUp, noteConnection };
+}
+
+/** The status, the toggle and the widget speak of this location. */
+export function presentedLocation(
+  { selected }: Selection,
+  isConnected: boolean,
+  connected: Location | null,
+): Location | null {
+  return resolvePresentedLocation(isConnected, connected, selected);
+}
+
+/** The location card shows this one; automatic mode has none until it has connected. */
+export function shownLocation(
+  { selected, isAutomatic }: Selection,
+  isConnected: boolean,
+  connected: Location | null,
+): Location | null {
+  if (isConnected && connected) return connected;
+  return isAutomatic ? null : selected;
+}

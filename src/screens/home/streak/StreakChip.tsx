@@ -1,0 +1,41 @@
+import { Pressable, StyleSheet } from 'react-native';
+import { useTranslation } from '@/i18n/useTranslation';
+import { Text } from '@/platform/text';
+import { useRedesignTokens } from '@/ui/redesign';
+import { FONT_SCALE, Fonts } from '@/ui/tokens';
+import { streakTone } from './tone';
+
+interface StreakChipProps {
+  days: number;
+  state: string;
+  onPress: () => void;
+}
+
+export function StreakChip({ days, state, onPress }: StreakChipProps) {
+  const { t } = useTranslation();
+  const tone = streakTone(state, useRedesignTokens());
+  const count = Math.max(0, days);
+  return (
+    <Pressable
+      role="button"
+      onPress={onPress}
+      hitSlop={{ top: 7, bottom: 7, left: 6, right: 6 }}
+      style={({ pressed }) => [styles.chip, { backgroundColor: tone.wash, opacity: pressed ? 0.75 : 1 }]}
+    >
+      <Text maxFontSizeMultiplier={FONT_SCALE.dense} style={[styles.text, { color: tone.text }]}>
+        {`🔥 ${count} ${t('streak.daysInRowLabel', { count, defaultValue: t('streak.daysInRow') })}`}
+      </Text>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  chip: { minHeight: 30, paddingHorizontal: 12, borderRadius: 15, justifyContent: 'center' },
+  text: {
+    fontSize: 13,
+    lineHeight: 18,
+    fontWeight: '700',
+    fontFamily: Fonts.bodySemibold,
+    fontVariant: ['tabular-nums'],
+  },
+});

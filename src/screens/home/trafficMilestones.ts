@@ -1,0 +1,49 @@
+import { trackTrafficMilestonePushEvent } from '@/core/pushEvents';
+import { createSerialChain } from '@/core/serialChain';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { analyticsService } from '@/telemetry/analyticsService';
+
+export interface TrafficMilestone {
+  isExhausted: boolean;
+  /** When the traffic period ends; "current" for a period without an end. */
+  resetText: string;
+  usedRatio: number;
+  remainingBytes: number;
+}
+
+/** One after another: the figures change while a report is being stored. */
+const inOrder = createSerialChain();
+
+/** Reports that free traffic runs low or has run out, each once for a traffic period. Never fails. */
+export async function reportTrafficMilestone(milestone: TrafficMilestone): Promise<void> {
+  const { isExhausted, resetText, usedRatio, remainingBytes } = milestone;
+  const key = `@corvath:growth:traffic:${isExhausted ? '100' : '80'}:${resetText}`;
+  try {
+    const isNew = await inOrder(async () => {
+      if ((await storage.getString(key)) === 'true') return false;
+      await storage.setString(key, 'true');
+      return true;
+    });
+    if (!isNew) return;
+    const payload = { traffic_reset_at: resetText, used_ratio: usedRatio, remaining_bytes: remainingBytes };
+    analyticsService.trackNow(isExhausted ? 'traffic_exhausted_seen' : 'traffic_milestone_80', payload);
+    await trackTrafficMilestonePushEvent(isExhausted, payload);
+  } catch {
+    // Reported at the next start.
+  }
+}
+
+/** Whether the user is still to be told that this period's traffic is used up; remembers that it was asked. */
+export async function isTrafficLimitNews(resetText: string): Promise<boolean> {
+  const marker = `traffic_limit:${resetText}`;
+  let seen: string | null;
+  try {
+    seen = await storage.getString(APP_STORAGE_KEYS.trafficLimitInterstitialSeen);
+  } catch {
+    return true;
+  }
+  if (seen === marker) return false;
+  // Told once more after a restart, if this isn't kept.
+  await storage.setString(APP_STORAGE_KEYS.trafficLimitInterstitialSeen, marker).catch(() => undefined);
+  return true;
+}

@@ -1,0 +1,68 @@
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { useTranslation } from '@/i18n/useTranslation';
+import { announce } from '@/platform/accessibility';
+import { appState } from '@/platform/appState';
+import { readTunnelStatus } from '@/vpn/nativeBridge';
+import type { VpnViewState } from '@/vpn/useVpn';
+import { vpnMachine } from '@/vpn/vpnMachine';
+import type { ConnectionView } from './connectionView';
+
+const POLL_EVERY_MS = 3000;
+
+/** Whether the machine will try again by itself. */
+export function useReconnectScheduled(): boolean {
+  return useSyncExternalStore(followMachine, isReconnectScheduled, isReconnectScheduled);
+}
+
+const followMachine = (changed: () => void) => vpnMachine.subscribe(changed);
+const isReconnectScheduled = () => vpnMachine.getSnapshot().reconnectScheduledAt !== null;
+
+/** False while the connected device has no network under its tunnel. */
+export function useUnderlyingNetwork(isConnected: boolean): boolean {
+  const [hasNetwork, setHasNetwork] = useState(true);
+  useEffect(() => {
+    if (!isConnected) return;
+    let isCurrent = true;
+    const ask = async () => {
+      if (appState.current() !== 'active') return;
+      const status = await readTunnelStatus();
+      if (isCurrent && status) setHasNetwork(status.hasUnderlyingInternet !== false);
+    };
+    void ask();
+    const timer = setInterval(() => void ask(), POLL_EVERY_MS);
+    return () => {
+      isCurrent = false;
+      clearInterval(timer);
+      setHasNetwork(true);
+    };
+  }, [isConnected]);
+  return hasNetwork;
+}
+
+/** Tells users of a screen reader when the protection goes on or off or fails. */
+export function useStatusAnnouncements({ error, hasError }: VpnViewState, view: ConnectionView): void {
+  const { t } = useTranslation();
+  const lastState = useRef<string | null>(null);
+  const { state, text } = announcement();
+
+  function announcement(): { state: string | null; text: string } {
+    if (hasError) return { state: 'error', text: error?.message || t('common.error') };
+    if (view.display === 'on') return { state: 'on', text: t('home.protected') };
+    if (view.isSettingUp) {
+      return {
+        state: 'connecting',
+        text: t(view.isReconnectPending ? 'home.reconnecting' : 'home.connecting'),
+      };
+    }
+    // On the way down there is nothing to say yet.
+    if (view.display === 'connecting') return { state: null, text: '' };
+    return { state: 'off', text: t('home.unprotected') };
+  }
+
+  useEffect(() => {
+    if (state === null) return;
+    const before = lastState.current;
+    lastState.current = state;
+    if (before !== null && before !== state) announce(text);
+  }, [state, text]);
+}

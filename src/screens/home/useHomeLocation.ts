@@ -1,0 +1,67 @@
+import { useFocusEffect } from '@react-navigation/native';
+import { useCallback, useEffect, useEffectEvent, useState } from 'react';
+import { apiService } from '@/api/apiService';
+import { getLocationTitle } from '@/catalogue/countries';
+import { defaultPlaceOf } from '@/catalogue/defaultPlace';
+import { subscriptionCache } from '@/catalogue/subscriptionCache';
+import { appEvents } from '@/core/events';
+import { storage } from '@/core/storage';
+import { useStore } from '@/core/store';
+import { useTranslation } from '@/i18n/useTranslation';
+import { useAuth } from '@/session/useAuth';
+import { useUpsellState } from '@/session/upsell';
+import type { VpnViewState } from '@/vpn/useVpn';
+import { createLocationSelection, presentedLocation, shownLocation } from './locationSelection';
+
+/** The location that the home tab presents, in step with what other screens, links and the tunnel choose. */
+export function useHomeLocation(
+  { isConnected, location }: VpnViewState,
+  showToast: (message: string) => void,
+) {
+  const { t, language } = useTranslation();
+  const defaultPlace = defaultPlaceOf(useAuth().subscription);
+  const { isFreeTier } = useUpsellState().access;
+  const [selection] = useState(() =>
+    createLocationSelection({
+      storage,
+      catalogue: subscriptionCache,
+      pingLocations: (locations) => apiService.pingLocations(locations),
+    }),
+  );
+
+  const reportUnavailable = useEffectEvent(() => showToast(t('home.serversUnavailable')));
+  useEffect(
+    () => selection.start({ isFreeTier, defaultPlace }, () => reportUnavailable()),
+    [selection, isFreeTier, defaultPlace, language],
+  );
+
+  useFocusEffect(
+    useCallback(() => {
+      let drop = selection.takeUp();
+      const unsubscribe = appEvents.on('ZavoruzAzuDeepLink', ({ action, locationId }) => {
+        if (action !== 'connect') return;
+        drop();
+        drop = selection.takeUp(locationId);
+      });
+      return () => {
+        unsubscribe();
+        drop();
+      };
+    }, [selection]),
+  );
+
+  const reportSwitch = useEffectEvent((server: string) =>
+    showToast(t('home.serverAutoSwitched', { server })),
+  );
+  useEffect(() => {
+    const switchedTo = selection.noteConnection(isConnected, location);
+    if (switchedTo) reportSwitch(getLocationTitle(switchedTo));
+  }, [selection, isConnected, location]);
+
+  const state = useStore(selection);
+  return {
+    isAutomatic: state.isAutomatic,
+    presented: presentedLocation(state, isConnected, location),
+    shown: shownLocation(state, isConnected, location),
+  };
+}

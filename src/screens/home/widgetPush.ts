@@ -1,0 +1,31 @@
+import { getLocationTitle } from '@/catalogue/countries';
+import { subscriptionCache } from '@/catalogue/subscriptionCache';
+import type { Location } from '@/core/records';
+import { i18n } from '@/i18n/i18n';
+import { resolveAuthoritativeSessionStartedAt } from '@/vpn/sessionClock';
+import { vpnMachine } from '@/vpn/vpnMachine';
+import { buildWidgetLocations, syncWidgetSnapshot } from '@/vpn/widget';
+
+interface ShownOnHome {
+  isConnected: boolean;
+  isAutomatic: boolean;
+  location: Location | null;
+  streakDays: number;
+}
+
+/** Brings the home-screen widget in line with the home tab, ahead of its own slower following. */
+export async function pushSnapshot(shown: ShownOnHome): Promise<void> {
+  const { isConnected, isAutomatic, streakDays } = shown;
+  const { connectedAt } = vpnMachine.getSnapshot().context;
+  const location = isAutomatic ? null : shown.location;
+  const cached = subscriptionCache.getLocationsCachedSync();
+  const locations = cached.length > 0 ? cached : await subscriptionCache.getLocations(false).catch(() => []);
+  await syncWidgetSnapshot({
+    isConnected,
+    locationId: isAutomatic ? 'auto' : (location?.id ?? null),
+    locationLabel: isAutomatic ? i18n.t('common.auto') : location && getLocationTitle(location),
+    streakDays,
+    sessionStartedAt: isConnected ? await resolveAuthoritativeSessionStartedAt(connectedAt) : null,
+    widgetLocations: buildWidgetLocations(locations, location?.id ?? null),
+  });
+}

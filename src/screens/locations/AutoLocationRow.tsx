@@ -1,0 +1,57 @@
+import { Pressable, StyleSheet, View } from 'react-native';
+import { useTranslation } from '@/i18n/useTranslation';
+import { Text } from '@/platform/text';
+import { CRSelectionMark } from '@/ui/CRSelectionMark';
+import { useRedesignTokens } from '@/ui/redesign';
+import { SvgIcon } from '@/ui/SvgIcon';
+import { Fonts } from '@/ui/tokens';
+import { useRowStyle } from './rowStyle';
+
+interface AutoLocationRowProps {
+  isSelected: boolean;
+  last: boolean;
+  isLocked?: boolean;
+  onPress: () => void;
+}
+
+/** Leaves the choice to the application. */
+export function AutoLocationRow({ isSelected, last, isLocked = false, onPress }: AutoLocationRowProps) {
+  const { t } = useTranslation();
+  const { ink, inkSoft, inkDim, accentInk, accentWash, card } = useRedesignTokens();
+  const isHighlighted = isSelected && !isLocked;
+  const rowStyle = useRowStyle({ first: true, last, isLocked, isHighlighted });
+  return (
+    <Pressable
+      role="button"
+      aria-selected={isSelected}
+      onPress={onPress}
+      style={({ pressed }) => [rowStyle, styles.row, pressed && styles.pressed]}
+    >
+      <View style={[styles.disc, { backgroundColor: isHighlighted ? card : accentWash }]}>
+        <SvgIcon name="zap" size={20} color={accentInk} />
+      </View>
+      <View style={styles.texts}>
+        <Text numberOfLines={2} style={[styles.title, { color: ink }]}>
+          {t('locations.autoFastest')}
+        </Text>
+        <Text numberOfLines={2} style={[styles.detail, { color: inkSoft }]}>
+          {t('locations.autoFastestSub')}
+        </Text>
+      </View>
+      {isLocked ? (
+        <SvgIcon name="lock" size={18} color={inkDim} />
+      ) : (
+        <CRSelectionMark selected={isSelected} />
+      )}
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { gap: 12, paddingStart: 14, paddingEnd: 16, paddingVertical: 9 },
+  pressed: { opacity: 0.7 },
+  disc: { width: 42, height: 42, borderRadius: 21, alignItems: 'center', justifyContent: 'center' },
+  texts: { flex: 1, gap: 2 },
+  title: { fontSize: 16, lineHeight: 22, fontWeight: '600', fontFamily: Fonts.bodySemibold },
+  detail: { fontSize: 13, lineHeight: 18, fontFamily: Fonts.body },
+});

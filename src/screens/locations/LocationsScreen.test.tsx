@@ -1,0 +1,87 @@
+import { act, screen, userEvent } from '@testing-library/react-native';
+import { apiService } from '@/api/apiService';
+import { subscriptionCache } from '@/catalogue/subscriptionCache';
+import type { Location } from '@/core/records';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { account, renderScreen } from '../testScreen';
+import { LocationsScreen } from './LocationsScreen';
+
+const place = (id: string, countryCode: string, ping?: number): Location => ({
+  id,
+  name: '',
+  country: '',
+  countryCode,
+  city: '',
+  isAvailable: true,
+  isLte: false,
+  ping,
+});
+const locations = [place('se-1', 'SE', 40), place('nl-1', 'NL', 90), place('us-1', 'US', 160)];
+
+const user = userEvent.setup();
+const open = (session = account()) =>
+  renderScreen('Locations', LocationsScreen, session, { selectedLocationId: 'se-1' });
+
+beforeEach(() => {
+  jest.spyOn(subscriptionCache, 'getLocationsCachedSync').mockReturnValue(locations);
+  jest.spyOn(subscriptionCache, 'getLocations').mockResolvedValue(locations);
+  jest.spyOn(apiService, 'pingLocations').mockResolvedValue({ success: true, data: locations });
+  jest.spyOn(apiService, 'getAppConfig').mockResolvedValue({ success: false, error: 'offline' });
+  jest.spyOn(apiService, 'getGrowthOffers').mockResolvedValue({ success: false, error: 'offline' });
+});
+afterEach(() => jest.restoreAllMocks());
+
+test('a search, a star and a choice', async () => {
+  const { route } = await open();
+  expect(screen.getByRole('button', { name: /^Sweden/ })).toBeSelected();
+  await user.type(screen.getByLabelText('Country or city'), 'nether');
+  expect(screen.queryByText('Sweden')).toBeNull();
+  await user.press(screen.getByRole('button', { name: 'Add to favorites' }));
+  await user.press(screen.getByRole('button', { name: 'Clear search' }));
+  screen.getByText('Favorites');
+  expect(await storage.getString(APP_STORAGE_KEYS.favoriteLocationIds)).toBe('["nl-1"]');
+
+  await user.press(
+    screen.getByRole('button', { name: 'United States, Latency to the connection point 160 ms' }),
+  );
+  expect(route()?.name).toBe('About');
+  expect((await storage.getSelectedLocation())?.id).toBe('us-1');
+});
+
+test('a free account learns what opens the other locations', async () => {
+  const free = account({ status: 'free', isActive: false, canConnect: true });
+  const { route } = await open(free);
+  await user.press(screen.getByRole('button', { name: /^Netherlands/ }));
+  screen.getByText('A subscription opens this location.');
+  await user.press(screen.getByRole('button', { name: 'Close' }));
+  await user.press(screen.getByRole('button', { name: /^Automatic/ }));
+  screen.getByText('A subscription opens automatic selection.');
+  await user.press(screen.getByRole('button', { name: 'Close' }));
+  expect(route()?.name).toBe('Locations');
+  expect(screen.getAllByRole('button', { name: 'Add to favorites' })).toHaveLength(1);
+  await user.press(screen.getByRole('button', { name: /^Sweden/ }));
+  expect(route()?.name).toBe('About');
+});
+
+test.each([
+  [{ status: 'expired', isActive: false }, 'No subscription', 'You need a plan to choose locations.'],
+  [
+    { status: 'free', isActive: false, canConnect: true, trafficExhausted: true },
+    'Free traffic is used up',
+    'Free traffic is used up. Unlimited access is in plans.',
+  ],
+])('without access the reason stands in the place of the list: %j', async (plan, title, text) => {
+  await open(account(plan));
+  screen.getByText(title);
+  screen.getByText(text);
+  expect(screen.queryByText('Sweden')).toBeNull();
+});
+
+test('an empty catalogue that can not be loaded says so', async () => {
+  jest.spyOn(subscriptionCache, 'getLocationsCachedSync').mockReturnValue([]);
+  jest.spyOn(subscriptionCache, 'getLocations').mockRejectedValue(new Error('disk'));
+  await open();
+  await act(async () => undefined);
+  screen.getByRole('alert', { name: "Couldn't load locations" });
+  screen.getByText('Server list is temporarily unavailable');
+});

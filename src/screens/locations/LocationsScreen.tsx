@@ -1,0 +1,249 @@
+import { useNavigation, useRoute, type RouteProp } from '@react-navigation/native';
+import { useDeferredValue, useEffect, useEffectEvent, useState } from 'react';
+import { SectionList, StyleSheet, View } from 'react-native';
+import { apiService } from '@/api/apiService';
+import { isRouteAvailable, type RouteParams } from '@/app/routes';
+import { useStorePaymentPolicy } from '@/app/useStorePaymentPolicy';
+import { getLocationTitle } from '@/catalogue/countries';
+import { defaultPlaceOf, isAtPlace } from '@/catalogue/defaultPlace';
+import { subscriptionCache } from '@/catalogue/subscriptionCache';
+import type { Location } from '@/core/records';
+import { storage } from '@/core/storage';
+import { useStore } from '@/core/store';
+import { useTranslation } from '@/i18n/useTranslation';
+import { RefreshControl } from '@/platform/refreshControl';
+import { useSafeAreaInsets } from '@/platform/safeArea';
+import { useGrowthOffersQuery } from '@/session/queries';
+import { useAuth } from '@/session/useAuth';
+import { useUpsellState } from '@/session/upsell';
+import { CRCard } from '@/ui/CRCard';
+import { CREyebrow } from '@/ui/CREyebrow';
+import { CRText } from '@/ui/CRText';
+import { CRTopBar } from '@/ui/CRTopBar';
+import { triggerHaptic } from '@/ui/haptics';
+import { useRedesignTokens } from '@/ui/redesign';
+import { Toast } from '@/ui/Toast';
+import { layout } from '@/ui/tokens';
+import { useWideLayout } from '@/ui/useWideLayout';
+import { vpnMachine } from '@/vpn/vpnMachine';
+import { AutoLocationRow } from './AutoLocationRow';
+import { createLocationChoice } from './locationChoice';
+import { createLocationList } from './locationList';
+import { LocationRow } from './LocationRow';
+import { buildSections, type LocationSection } from './locationSections';
+import { NoAccessCard } from './NoAccessCard';
+import { SearchBox } from './SearchBox';
+import { UnlockSheet } from './UnlockSheet';
+import { useIsCellular, useLocationPreferences } from './useLocationPreferences';
+
+export function LocationsScreen() {
+  const { t } = useTranslation();
+  const navigation = useNavigation();
+  const selectedId = useRoute<RouteProp<RouteParams, 'Locations'>>().params?.selectedLocationId;
+  const { paper, accent, card } = useRedesignTokens();
+  const insets = useSafeAreaInsets();
+  const wide = useWideLayout();
+  const [toast, setToast] = useState<string | null>(null);
+  const [search, setSearch] = useState('');
+  const [locked, setLocked] = useState<{ title: string; isAutomatic: boolean } | null>(null);
+
+  const rules = useAccessRules();
+  const isCellular = useIsCellular();
+  const { isAutomatic, favoriteIds, recentIds, toggleFavorite } = useLocationPreferences();
+  const list = useLocationList(() => setToast(t('locations.loadError')));
+  const query = useDeferredValue(search);
+  const sections = buildSections(
+    { locations: list.locations, search: query, isCellular, favoriteIds, recentIds },
+    t,
+  );
+
+  const [choice] = useState(() => createLocationChoice({ storage, vpn: vpnMachine }));
+  const openOffer = () => {
+    if (!isRouteAvailable('GrowthOffer')) return;
+    navigation.navigate(
+      'GrowthOffer',
+      rules.isTrafficEnded
+        ? { offerId: 'addon_3gb', context: 'traffic_limit' }
+        : { offerId: 'annual', context: 'subscription_required' },
+    );
+  };
+  const choose = async (location: Location | null) => {
+    if (!rules.hasVpnAccess) {
+      setToast(t(rules.refusal));
+      openOffer();
+      return;
+    }
+    triggerHaptic('selection');
+    const isKept = await choice.choose(location, {
+      wasAutomatic: isAutomatic,
+      leave: () => navigation.goBack(),
+    });
+    if (!isKept) setToast(t('common.tryLater'));
+  };
+  const pressAutomatic = () => {
+    if (rules.isLocked(null)) setLocked({ title: t('locations.autoChoiceTitle'), isAutomatic: true });
+    else void choose(null);
+  };
+  const pressLocation = (location: Location) => {
+    if (location.isLte && !isCellular) setToast(t('locations.lteOnlyCellular'));
+    else if (rules.isLocked(location)) setLocked({ title: getLocationTitle(location), isAutomatic: false });
+    else void choose(location);
+  };
+
+  const renderRow = (item: Location, index: number, section: LocationSection) => {
+    const last = index === section.data.length - 1;
+    if (section.kind === 'auto') {
+      return (
+        <AutoLocationRow
+          isSelected={isAutomatic}
+          isLocked={rules.isLocked(null)}
+          last={last}
+          onPress={pressAutomatic}
+        />
+      );
+    }
+    return (
+      <LocationRow
+        item={item}
+        isSelected={item.id === selectedId && !isAutomatic}
+        isPinging={list.isPinging}
+        isFavorite={favoriteIds.includes(item.id)}
+        isLocked={rules.isLocked(item)}
+        first={index === 0}
+        last={last}
+        onPress={pressLocation}
+        onToggleFavorite={({ id }) => toggleFavorite(id)}
+      />
+    );
+  };
+
+  return (
+    <View
+      style={[
+        styles.page,
+        {
+          backgroundColor: paper,
+          paddingTop: insets.top,
+          paddingLeft: insets.left,
+          paddingRight: insets.right,
+        },
+      ]}
+    >
+      <View style={[styles.head, wide.contentStyle]}>
+        <CRTopBar title={t('locations.title')} onBack={() => navigation.goBack()} />
+        {rules.hasVpnAccess ? (
+          <SearchBox text={search} onChange={setSearch} />
+        ) : (
+          <NoAccessCard
+            isTrafficEnded={rules.isTrafficEnded}
+            isGuestMode={rules.isGuestMode}
+            onChoosePlan={openOffer}
+          />
+        )}
+      </View>
+      {rules.hasVpnAccess ? (
+        <SectionList
+          sections={sections}
+          keyExtractor={({ id }) => id}
+          renderItem={({ item, index, section }) => renderRow(item, index, section)}
+          renderSectionHeader={({ section }) => (
+            <View style={styles.sectionHead}>
+              <CREyebrow>{section.title}</CREyebrow>
+            </View>
+          )}
+          ListEmptyComponent={<Note>{t(list.isLoading ? 'locations.loading' : 'locations.empty')}</Note>}
+          // Without locations the automatic entry alone would look like all there is.
+          ListFooterComponent={
+            list.locations.length === 0 && sections.length > 0 ? (
+              <Note>{t(list.isLoading ? 'locations.loading' : 'home.serversUnavailable')}</Note>
+            ) : null
+          }
+          stickySectionHeadersEnabled={false}
+          initialNumToRender={14}
+          keyboardShouldPersistTaps="handled"
+          keyboardDismissMode="on-drag"
+          showsVerticalScrollIndicator={false}
+          contentContainerStyle={[
+            styles.list,
+            { paddingBottom: Math.max(insets.bottom, 12) + 16 },
+            wide.contentStyle,
+          ]}
+          refreshControl={
+            <RefreshControl
+              refreshing={list.isRefreshing}
+              onRefresh={list.refresh}
+              tintColor={accent}
+              colors={[accent]}
+              progressBackgroundColor={card}
+            />
+          }
+        />
+      ) : null}
+      <UnlockSheet locked={locked} annualPriceRub={rules.annualPriceRub} onClose={() => setLocked(null)} />
+      {toast ? <Toast type="error" message={toast} onHide={() => setToast(null)} /> : null}
+    </View>
+  );
+}
+
+function Note({ children }: { children: string }) {
+  return (
+    <CRCard style={styles.note}>
+      <CRText style={styles.noteText}>{children}</CRText>
+    </CRCard>
+  );
+}
+
+function useLocationList(onLoadFailed: () => void) {
+  const [list] = useState(() =>
+    createLocationList({
+      catalogue: subscriptionCache,
+      pingLocations: (locations) => apiService.pingLocations(locations),
+    }),
+  );
+  const report = useEffectEvent((isLoaded: boolean) => {
+    if (!isLoaded) onLoadFailed();
+  });
+  useEffect(() => {
+    void list.load().then((isLoaded) => report(isLoaded));
+    return list.follow();
+  }, [list]);
+  const refresh = async () => {
+    if (!(await list.refresh())) onLoadFailed();
+  };
+  return { ...useStore(list), refresh };
+}
+
+/** What the account lets its user choose, and why not the rest. */
+function useAccessRules() {
+  const { subscription } = useAuth();
+  const { access, hasVpnAccess, isGuestMode } = useUpsellState();
+  const { canUseYooKassa } = useStorePaymentPolicy();
+  const isFreeTier = access.status === 'free' && !access.hasAccess;
+  const isTrafficEnded = isFreeTier && subscription?.trafficExhausted === true;
+  const openPlace = defaultPlaceOf(subscription);
+  const offers = useGrowthOffersQuery(isFreeTier && canUseYooKassa).data?.offers;
+  const annual = canUseYooKassa ? offers?.find(({ id }) => id === 'annual') : undefined;
+  return {
+    hasVpnAccess,
+    isGuestMode,
+    isTrafficEnded,
+    annualPriceRub: annual?.amountRub,
+    refusal: isTrafficEnded
+      ? 'locations.trafficEndedTitle'
+      : isGuestMode
+        ? 'locations.trialEnded'
+        : 'locations.noSubscription',
+    /** The automatic choice is given as null. */
+    isLocked: (location: Location | null) =>
+      isFreeTier && (location === null || !isAtPlace(location, openPlace)),
+  };
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1 },
+  head: { paddingHorizontal: layout.screenPaddingH, paddingTop: 8, paddingBottom: 8, gap: 14 },
+  list: { paddingHorizontal: layout.screenPaddingH },
+  sectionHead: { paddingTop: 14, paddingBottom: 8 },
+  note: { marginTop: 14 },
+  noteText: { textAlign: 'center' },
+});

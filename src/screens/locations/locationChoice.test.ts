@@ -1,0 +1,77 @@
+import type { Location } from '@/core/records';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { simulated } from '@/platform/testing';
+import type { VPNState } from '@/vpn/types';
+import { readIdList } from './idLists';
+import { createLocationChoice } from './locationChoice';
+
+const stockholm = { id: 'se-1', countryCode: 'SE' } as Location;
+const vienna = { id: 'at-1', countryCode: 'AT' } as Location;
+
+function choice(state: VPNState = 'idle', reconnectScheduledAt: number | null = null) {
+  const switchLocation = jest.fn(async () => true);
+  const getSnapshot = () => ({ state, reconnectScheduledAt, context: { location: stockholm } });
+  const vpn = { getSnapshot, switchLocation } as never;
+  const leave = jest.fn();
+  return { ...createLocationChoice({ storage, vpn }), switchLocation, leave };
+}
+
+test.each<[string, VPNState, number | null, Location | null, boolean, boolean]>([
+  ['another location while connected', 'connected', null, vienna, false, true],
+  ['another location while connecting', 'connecting', null, vienna, false, true],
+  ['another location while a reconnect waits', 'error', 5000, vienna, false, true],
+  ['another location while idle', 'idle', null, vienna, false, false],
+  ['the connected location', 'connected', null, stockholm, true, false],
+  ['automatic mode while connected', 'connected', null, null, false, true],
+  ['automatic mode once more', 'connected', null, null, true, false],
+])('choosing %s', async (_case, state, reconnectAt, location, wasAutomatic, moves) => {
+  const { choose, leave, switchLocation } = choice(state, reconnectAt);
+  expect(await choose(location, { wasAutomatic, leave })).toBe(true);
+  expect(switchLocation.mock.calls).toEqual(moves ? [[location]] : []);
+});
+
+test('a choice is kept before the screen closes, and closes it once', async () => {
+  const recentKey = APP_STORAGE_KEYS.recentLocationIds;
+  await storage.setString(recentKey, '["a","at-1","b","c","d"]');
+  await storage.setString(APP_STORAGE_KEYS.deepLinkConnectLocationId, 'fi-1');
+  const { choose, leave } = choice();
+  let keptAtLeave: unknown;
+  leave.mockImplementation(() => {
+    keptAtLeave = Object.fromEntries(simulated.keyValue.entries);
+  });
+  await Promise.all([
+    choose(vienna, { wasAutomatic: true, leave }),
+    choose(stockholm, { wasAutomatic: true, leave }),
+  ]);
+  expect(leave).toHaveBeenCalledTimes(1);
+  expect(keptAtLeave).toEqual({
+    [APP_STORAGE_KEYS.smartLocationMode]: 'false',
+    '@corvath:selected_location': JSON.stringify(vienna),
+    [recentKey]: '["at-1","a","b","c","d"]',
+  });
+});
+
+test('automatic mode leaves the stored location alone', async () => {
+  await storage.setSelectedLocation(stockholm);
+  const { choose, leave } = choice();
+  await choose(null, { wasAutomatic: false, leave });
+  expect(await storage.getString(APP_STORAGE_KEYS.smartLocationMode)).toBe('true');
+  expect(await storage.getSelectedLocation()).toEqual(stockholm);
+});
+
+test('a choice that can not be kept leaves the screen open for another try', async () => {
+  simulated.keyValue.controls.failNext('setItem');
+  const { choose, leave } = choice();
+  expect(await choose(vienna, { wasAutomatic: false, leave })).toBe(false);
+  expect(leave).not.toHaveBeenCalled();
+  expect(await choose(vienna, { wasAutomatic: false, leave })).toBe(true);
+});
+
+test.each([
+  ['["a",1,null,"b"]', ['a', 'b']],
+  ['{"a":1}', []],
+  ['not json', []],
+])('the stored ids %s', async (text, ids) => {
+  await storage.setString('ids', text);
+  expect(await readIdList('ids')).toEqual(ids);
+});

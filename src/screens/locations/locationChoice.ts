@@ -1,0 +1,58 @@
+import type { Location } from '@/core/records';
+import { APP_STORAGE_KEYS, type storage } from '@/core/storage';
+import type { VPNStateMachine } from '@/vpn/VPNStateMachine';
+import { readIdList, withRecentId } from './idLists';
+
+interface ChoiceServices {
+  storage: Pick<typeof storage, 'setString' | 'remove' | 'setSelectedLocation'>;
+  vpn: Pick<VPNStateMachine, 'getSnapshot' | 'switchLocation'>;
+}
+
+/** Puts the user's choice into effect: kept for the next connect, and at once for a tunnel that is up. */
+export function createLocationChoice({ storage, vpn }: ChoiceServices) {
+  let isMade = false;
+
+  /** `leave` closes the screen. False when the choice could not be kept; the screen then stays. */
+  async function choose(
+    location: Location | null,
+    { wasAutomatic, leave }: { wasAutomatic: boolean; leave: () => void },
+  ): Promise<boolean> {
+    // A second tap would close the screen below as well.
+    if (isMade) return true;
+    isMade = true;
+    try {
+      await keep(location);
+    } catch {
+      isMade = false;
+      return false;
+    }
+    leave();
+    if (isUnderWay(vpn) && (location ? !isCurrent(location) : !wasAutomatic)) {
+      vpn.switchLocation(location).catch(() => undefined);
+    }
+    return true;
+  }
+
+  async function keep(location: Location | null): Promise<void> {
+    // A link's older wish would otherwise come back over this choice.
+    await storage.remove(APP_STORAGE_KEYS.deepLinkConnectLocationId);
+    await storage.setString(APP_STORAGE_KEYS.smartLocationMode, String(location === null));
+    if (!location) return;
+    await storage.setSelectedLocation(location);
+    const recentIds = await readIdList(APP_STORAGE_KEYS.recentLocationIds).catch(() => []);
+    await storage.setString(
+      APP_STORAGE_KEYS.recentLocationIds,
+      JSON.stringify(withRecentId(recentIds, location.id)),
+    );
+  }
+
+  const isCurrent = ({ id }: Location) => vpn.getSnapshot().context.location?.id === id;
+
+  return { choose };
+}
+
+/** Also while the machine waits to reconnect: it would go back to the old place. */
+function isUnderWay(vpn: ChoiceServices['vpn']): boolean {
+  const { state, reconnectScheduledAt } = vpn.getSnapshot();
+  return ['connected', 'connecting', 'loading_config'].includes(state) || reconnectScheduledAt !== null;
+}

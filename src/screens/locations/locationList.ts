@@ -1,0 +1,98 @@
+import type { ApiResult } from '@/api/result';
+import type { SubscriptionCache } from '@/catalogue/subscriptionCache';
+import type { Location } from '@/core/records';
+import { createStore, type Store } from '@/core/store';
+
+interface ListServices {
+  catalogue: Pick<
+    SubscriptionCache,
+    'primeDiskCache' | 'getLocationsCachedSync' | 'getLocations' | 'subscribeLocations' | 'mergePingResults'
+  >;
+  pingLocations(locations: Location[]): Promise<ApiResult<Location[]>>;
+}
+
+interface ListState {
+  locations: Location[];
+  /** Until the first load has ended. */
+  isLoading: boolean;
+  isRefreshing: boolean;
+  isPinging: boolean;
+}
+
+export interface LocationList extends Store<ListState> {
+  /** Follows the catalogue until the result is called. */
+  follow(): () => void;
+  /** False when the locations could not be loaded; those that are shown stay. */
+  load(): Promise<boolean>;
+  refresh(): Promise<boolean>;
+}
+
+const PASS_EVERY_MS = 12_000;
+
+/** The catalogue as the locations screen lists it, with latencies measured while the screen is open. */
+export function createLocationList({ catalogue, pingLocations }: ListServices): LocationList {
+  const store = createStore<ListState>({
+    locations: [],
+    isLoading: true,
+    isRefreshing: false,
+    isPinging: false,
+  });
+  const change = (part: Partial<ListState>) => store.set((held) => ({ ...held, ...part }));
+  let lastPassAt = 0;
+
+  async function load(force: boolean): Promise<boolean> {
+    try {
+      await catalogue.primeDiskCache();
+      const cached = catalogue.getLocationsCachedSync();
+      if (cached.length > 0) show(cached);
+      show(await catalogue.getLocations(force));
+      return true;
+    } catch {
+      return false;
+    } finally {
+      change({ isLoading: false, isRefreshing: false });
+    }
+  }
+
+  function show(locations: Location[]): void {
+    change({ locations });
+    void measure(locations);
+  }
+
+  /** Opening the screen brings the same list several times; one pass serves them all. */
+  async function measure(locations: Location[]): Promise<void> {
+    const now = Date.now();
+    if (locations.length === 0 || store.get().isPinging || now - lastPassAt < PASS_EVERY_MS) return;
+    lastPassAt = now;
+    change({ isPinging: true });
+    try {
+      const answer = await pingLocations(locations);
+      if (answer.success) {
+        change({ locations: withPings(store.get().locations, answer.data) });
+        catalogue.mergePingResults(answer.data);
+      }
+    } catch {
+      // The next pass measures again.
+    } finally {
+      change({ isPinging: false });
+    }
+  }
+
+  return {
+    ...store,
+    follow: () => catalogue.subscribeLocations(show),
+    load: () => load(false),
+    refresh() {
+      change({ isRefreshing: true });
+      return load(true);
+    },
+  };
+}
+
+/** Laid over the list of this moment: the catalogue may have changed while the pings were measured. */
+function withPings(locations: readonly Location[], measured: readonly Location[]): Location[] {
+  const pings = new Map(measured.map(({ id, ping }) => [id, ping]));
+  return locations.map((location) =>
+    pings.has(location.id) ? { ...location, ping: pings.get(location.id) } : location,
+  );
+}

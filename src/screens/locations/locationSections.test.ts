@@ -1,0 +1,51 @@
+import type { Location } from '@/core/records';
+import { i18n } from '@/i18n/i18n';
+import { getLocationTitle } from '@/catalogue/countries';
+import { buildSections } from './locationSections';
+
+const place = (id: string, countryCode: string, over: Partial<Location> = {}): Location => ({
+  id,
+  name: '',
+  country: '',
+  countryCode,
+  city: '',
+  isAvailable: true,
+  isLte: false,
+  ...over,
+});
+const locations = [
+  place('se-1', 'SE', { city: 'Stockholm' }),
+  place('se-2', 'SE', { city: 'Malmö' }),
+  place('nl-1', 'NL'),
+  place('lte-1', 'SE', { isLte: true }),
+];
+const everything = { locations, search: '', isCellular: false, favoriteIds: [], recentIds: [] };
+
+const drawn = (over: Partial<Parameters<typeof buildSections>[0]>) =>
+  buildSections({ ...everything, ...over }, (key) => i18n.t(key)).map(
+    ({ title, kind, data }) =>
+      `${title}: ${kind === 'auto' ? data[0]!.name : data.map((one) => getLocationTitle(one)).join(', ')}`,
+  );
+
+const AUTO = 'Automatic: Automatic (fastest)';
+const COUNTRIES = 'Countries: Sweden, Sweden #2, Netherlands';
+
+test.each<[string, Parameters<typeof drawn>[0], string[]]>([
+  ['on Wi-Fi', {}, [AUTO, COUNTRIES]],
+  ['with an empty catalogue', { locations: [] }, [AUTO]],
+  [
+    'with favourites and recent choices, some of them gone or cellular',
+    { favoriteIds: ['fi-1', 'nl-1', 'lte-1'], recentIds: ['nl-1', 'se-2', 'gone'] },
+    [AUTO, 'Favorites: Netherlands', 'Recent: Sweden', COUNTRIES],
+  ],
+  ['on cellular, unmeasured', { isCellular: true }, [AUTO, COUNTRIES, 'LTE: Sweden']],
+  [
+    'on cellular, once a cellular server answers',
+    { isCellular: true, locations: [locations[2]!, { ...locations[3]!, ping: 60 }] },
+    [AUTO, 'LTE: Sweden', 'Countries: Netherlands'],
+  ],
+  ['while searching', { search: '  MALM', favoriteIds: ['se-2'] }, ['Countries: Sweden']],
+  ['without a match', { search: 'atlantis' }, []],
+])('the list %s', (_case, over, expected) => {
+  expect(drawn(over)).toEqual(expected);
+});

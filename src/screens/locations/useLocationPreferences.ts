@@ -1,0 +1,53 @@
+import { useEffect, useState } from 'react';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { networkState } from '@/platform/network';
+import { readIdList, withToggledId } from './idLists';
+
+/** What the device remembers about the user's choices. */
+export function useLocationPreferences() {
+  const [isAutomatic, setAutomatic] = useState(false);
+  const [favoriteIds, setFavoriteIds] = useState<string[]>([]);
+  const [recentIds, setRecentIds] = useState<string[]>([]);
+  useEffect(() => {
+    let isMounted = true;
+    const take = <T>(reading: Promise<T>, use: (value: T) => void) => {
+      reading.then(
+        (value) => {
+          if (isMounted) use(value);
+        },
+        () => undefined,
+      );
+    };
+    take(readIdList(APP_STORAGE_KEYS.favoriteLocationIds), setFavoriteIds);
+    take(readIdList(APP_STORAGE_KEYS.recentLocationIds), setRecentIds);
+    take(storage.getString(APP_STORAGE_KEYS.smartLocationMode), (mode) => setAutomatic(mode === 'true'));
+    return () => {
+      isMounted = false;
+    };
+  }, []);
+
+  const toggleFavorite = (id: string) => {
+    const next = withToggledId(favoriteIds, id);
+    setFavoriteIds(next);
+    // Unsaved, the star is gone at the next visit, which the user sees.
+    storage.setString(APP_STORAGE_KEYS.favoriteLocationIds, JSON.stringify(next)).catch(() => undefined);
+  };
+  return { isAutomatic, favoriteIds, recentIds, toggleFavorite };
+}
+
+export function useIsCellular(): boolean {
+  const [isCellular, setCellular] = useState(false);
+  useEffect(() => {
+    let isMounted = true;
+    const take = ({ type }: { type: string }) => {
+      if (isMounted) setCellular(type === 'cellular');
+    };
+    networkState.fetch().then(take, () => undefined);
+    const unsubscribe = networkState.subscribe(take);
+    return () => {
+      isMounted = false;
+      unsubscribe();
+    };
+  }, []);
+  return isCellular;
+}
