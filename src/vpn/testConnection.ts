@@ -1,0 +1,60 @@
+import { apiService } from '@/api/apiService';
+import { getDeviceId } from '@/core/identity';
+import type { Location } from '@/core/records';
+import { storage } from '@/core/storage';
+import { VPN_ACCESS_VALID_UNTIL_KEY, VPN_SUBSCRIPTION_ACCESS_KEY } from '@/core/subscription';
+import { simulated } from '@/platform/testing';
+import { subscribeVpnStatus } from '@/platform/vpnModule';
+import { vpnMachine } from './vpnMachine';
+
+export const NOW = new Date('2026-03-01T12:00:00Z').getTime();
+
+export const pass = (ms = 0) => jest.advanceTimersByTimeAsync(ms);
+
+export function place(id: string, countryCode: string, more: Partial<Location> = {}): Location {
+  return { id, name: id, country: '', countryCode, city: '', isAvailable: true, isLte: false, ...more };
+}
+
+export const hostOf = ({ id }: Location) => `${id}.example`;
+export const uriOf = (location: Location) =>
+  `vless://11111111-1111-4111-8111-111111111111@${hostOf(location)}:443?type=tcp`;
+
+/** A signed-in owner on a device that may connect to these locations; the machine follows the native tunnel. */
+export async function prepareConnection(locations: Location[]): Promise<void> {
+  jest.useFakeTimers({ now: NOW });
+  simulated.vpn.grant({ permission: true, dataConsent: true });
+  await storage.setAuthToken('token');
+  await storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, 'true');
+  await storage.setString(VPN_ACCESS_VALID_UNTIL_KEY, String(NOW + 86_400_000));
+  // Before the backend's id, which otherwise passes for it.
+  await getDeviceId();
+  await storage.setCurrentDeviceId('7');
+  await storage.setString('@corvath:locations_cache', JSON.stringify(locations));
+  await storage.setString('@corvath:locations_cache_ts', String(NOW));
+  await storage.setSubscriptionParsedMeta({ parsedAt: NOW, profileUpdateIntervalH: 24 });
+  await storage.setSubscriptionRoutingOverlay('{}');
+  await storage.setVlessUriById(Object.fromEntries(locations.map((each) => [each.id, uriOf(each)])));
+  jest.spyOn(apiService, 'touchCurrentDeviceActivity').mockResolvedValue({ success: true, data: null });
+  jest.spyOn(apiService, 'getPulseToken').mockResolvedValue({ success: false });
+  jest.spyOn(apiService, 'ingestUserEvent').mockResolvedValue({ success: true, data: null });
+  unfollow = subscribeVpnStatus(({ isConnected, ...details }) =>
+    vpnMachine.notifyNativeVpnStatus(Boolean(isConnected), details),
+  );
+}
+
+/** Waits for a request of the machine, whose steps take timers of their own. */
+export async function done<T>(request: Promise<T>): Promise<T> {
+  await pass(10);
+  return request;
+}
+
+export async function endConnection(): Promise<void> {
+  await done(vpnMachine.disconnect());
+  // What follows a connection comes to its end, and the next test's tunnel isn't taken for the echo of this one.
+  await pass(30_000);
+  unfollow();
+  jest.restoreAllMocks();
+  jest.useRealTimers();
+}
+
+let unfollow = () => {};
