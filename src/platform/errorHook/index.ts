@@ -11,11 +11,15 @@ export const errorHook: ErrorHook = {
     if (!utils) return () => undefined;
     const previous = utils.getGlobalHandler();
     utils.setGlobalHandler((error, isFatal) => {
+      const passOn = () => previous?.(error, isFatal);
+      let work: Promise<void> | void = undefined;
       try {
-        handler(error, isFatal === true);
-      } finally {
-        previous?.(error, isFatal);
+        work = handler(error, isFatal === true);
+      } catch {
+        // The error itself matters more than the failure to note it.
       }
+      if (work && isFatal) work.then(passOn, passOn);
+      else passOn();
     });
     return () => utils.setGlobalHandler(previous);
   },

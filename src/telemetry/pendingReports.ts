@@ -1,0 +1,41 @@
+import { createSerialChain } from '@/core/serialChain';
+import { keyValueStore } from '@/platform/keyValueStore';
+import type { DiagnosticsReport } from './diagnosticsReport';
+
+export const MAX_PENDING_REPORTS = 10;
+const KEY = '@corvath:diag_pending_reports_v1';
+
+const inOrder = createSerialChain();
+
+/** The reports that the backend hasn't answered yet, oldest first; they survive a restart. */
+export const pendingReports = {
+  /** False when `mayAdd` no longer holds once its turn has come. */
+  add: (report: DiagnosticsReport, mayAdd: () => boolean): Promise<boolean> =>
+    inOrder(async () => {
+      const reports = await read();
+      if (!mayAdd()) return false;
+      await write([...reports, report]);
+      return true;
+    }),
+  remove: (id: string): Promise<void> =>
+    inOrder(async () => write((await read()).filter((report) => report.client_report_id !== id))),
+  clear: (): Promise<void> => inOrder(() => write([])),
+  list: (): Promise<DiagnosticsReport[]> => inOrder(read),
+};
+
+async function read(): Promise<DiagnosticsReport[]> {
+  try {
+    const stored: unknown = JSON.parse((await keyValueStore.getItem(KEY)) ?? '[]');
+    return Array.isArray(stored) ? stored.filter((report) => report?.client_report_id) : [];
+  } catch {
+    return [];
+  }
+}
+
+async function write(reports: DiagnosticsReport[]): Promise<void> {
+  try {
+    await keyValueStore.setItem(KEY, JSON.stringify(reports.slice(-MAX_PENDING_REPORTS)));
+  } catch {
+    // The report is on its way all the same; only a restart would lose it.
+  }
+}
