@@ -13,7 +13,9 @@ module.exports = {
     // The icons' other build is in files that Jest doesn't read.
     '^lucide-react-native/icons/(.*)$': '<rootDir>/node_modules/lucide-react-native/dist/cjs/icons/$1.js',
   },
-  testPathIgnorePatterns: ['/node_modules/', '/dist/'],
+  // By default "scripts/test.ts" counts as a test too, and would start all of this again.
+  testMatch: ['**/*.test.ts', '**/*.test.tsx'],
+  testPathIgnorePatterns: ['/node_modules/', '/dist/', '/e2e/'],
   transformIgnorePatterns: preset.transformIgnorePatterns.map((pattern, index) =>
     index === 0 ? pattern.replace('(?!(', `(?!(${ALSO_TRANSPILED.join('|')}|`) : pattern,
   ),
