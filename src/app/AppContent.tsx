@@ -1,4 +1,4 @@
-import { lazy, Suspense, useEffect } from 'react';
+import { createElement, useEffect } from 'react';
 import { deviceInfo } from '@/platform/deviceInfo';
 import { StatusBar } from '@/platform/statusBar';
 import { useAuth } from '@/session/useAuth';
@@ -17,8 +17,6 @@ import { startupMark } from './startupMark';
 import { StatusBarScrim } from './StatusBarScrim';
 
 const { isTV } = deviceInfo;
-
-const AppNavigator = lazy(async () => ({ default: (await import('./AppNavigator')).AppNavigator }));
 
 interface AppContentProps {
   /** The notice was accepted a moment ago: the home tab's picture stays until the tab itself is there. */
@@ -45,14 +43,18 @@ export function AppContent({ keepHomeVisibleWhileLoading }: AppContentProps) {
         translucent={false}
       />
       <DeepLinkHandler />
-      {authHydrating ? (
-        fallback
-      ) : (
-        <Suspense fallback={fallback}>
-          <AppNavigator onReady={() => startupMark('navigator ready')} />
-        </Suspense>
-      )}
+      {authHydrating ? fallback : <Interface />}
       {authHydrating || isTV ? null : <StatusBarScrim color={theme.background} />}
     </>
   );
+}
+
+/** Its code is loaded only now, so that the start doesn't wait for it. */
+function Interface() {
+  const { AppNavigator } = require('./AppNavigator') as typeof import('./AppNavigator');
+  return createElement(AppNavigator, { onReady: reportReady });
+}
+
+function reportReady(): void {
+  startupMark('navigator ready');
 }

@@ -3,6 +3,7 @@ import { Pressable, StyleSheet, View } from 'react-native';
 import { captureError } from '@/core/crashReporting';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Text } from '@/platform/text';
+import { reportError } from '@/telemetry/diagnostics';
 import { useTheme } from '@/ui/theme';
 import { Fonts, radius, sizes } from '@/ui/tokens';
 
@@ -41,7 +42,6 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
 }
 
 async function reportRenderError(thrown: unknown, componentStack?: string | null): Promise<void> {
-  const { reportError } = await import('@/telemetry/diagnostics');
   const error = thrown instanceof Error ? thrown : new Error(String(thrown));
   await reportError('JS_RENDER_ERROR', `${error.name}: ${error.message}`, {
     ...(error.stack && { stack: firstLines(error.stack) }),

@@ -1,6 +1,7 @@
 import { createAsyncStoragePersister } from '@tanstack/query-async-storage-persister';
 import { onlineManager, type Query } from '@tanstack/react-query';
 import type { PersistQueryClientProviderProps } from '@tanstack/react-query-persist-client';
+import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import {
   DEVICES_QUERY_KEY,
   QUERY_CACHE_STORE_KEY,
@@ -62,7 +63,5 @@ function refreshAfterReturn(): void {
   ]) {
     queryClient.invalidateQueries({ queryKey }).catch(() => undefined);
   }
-  import('@/catalogue/subscriptionCache')
-    .then(({ subscriptionCache }) => subscriptionCache.refresh())
-    .catch(() => undefined);
+  void subscriptionCache.refresh();
 }

@@ -1,0 +1,94 @@
+import { act, render, screen } from '@testing-library/react-native';
+import { simulated } from '@/platform/testing';
+import { AuthContext } from '@/session/useAuth';
+import type { AuthContextValue } from '@/session/types';
+import { ThemeProvider } from '@/ui/theme';
+import { AppNavigator } from './AppNavigator';
+import { navigateMainTab, navigateRoot, rootNavigationRef } from './navigation';
+import { SCREENS } from './routes';
+
+const mockScreen = (name: string) => {
+  const { Text } = require('react-native');
+  return { [name]: () => <Text>{name}</Text> };
+};
+jest.mock('@/screens/home/HomeScreen', () => mockScreen('HomeScreen'));
+jest.mock('@/screens/locations/LocationsScreen', () => mockScreen('LocationsScreen'));
+jest.mock('@/session/screens/WelcomeScreen', () => mockScreen('WelcomeScreen'));
+jest.mock('@/session/screens/RegisterScreen', () => mockScreen('RegisterScreen'));
+
+const SIGNED_OUT = {
+  isAuthenticated: false,
+  deviceLimitBlocker: null,
+  deviceSlotChecking: false,
+  user: null,
+  subscription: null,
+  userRole: 'unknown',
+} as Partial<AuthContextValue>;
+const SIGNED_IN = { ...SIGNED_OUT, isAuthenticated: true, user: { id: 1 } };
+
+const inSession = (session: Partial<AuthContextValue>) => (
+  <ThemeProvider>
+    <AuthContext.Provider value={session as AuthContextValue}>
+      <AppNavigator onReady={() => undefined} />
+    </AuthContext.Provider>
+  </ThemeProvider>
+);
+const routes = () => rootNavigationRef.getRootState()?.routes.map(({ name }) => name);
+
+test('nobody goes back into what lay before a sign-in or a sign-out', async () => {
+  const { rerender } = render(inSession(SIGNED_OUT));
+  await screen.findByText('WelcomeScreen');
+  act(() => navigateRoot('Register'));
+  expect(routes()).toEqual(['Welcome', 'Register']);
+
+  // Both stacks have the registration.
+  rerender(inSession(SIGNED_IN));
+  await screen.findByText('HomeScreen');
+  expect(routes()).toEqual(['Main']);
+
+  act(() => navigateRoot('Locations'));
+  rerender(inSession(SIGNED_OUT));
+  await screen.findByText('WelcomeScreen');
+  expect(routes()).toEqual(['Welcome']);
+  expect(simulated.pressBack()).toBe(false);
+});
+
+test('the back key and a link to a tab lead back; a screen that does not exist leads nowhere', async () => {
+  const error = jest.spyOn(console, 'error').mockImplementation(() => undefined);
+  render(inSession(SIGNED_IN));
+  await screen.findByText('HomeScreen');
+  act(() => navigateRoot('Support'));
+  act(() => navigateMainTab('Settings'));
+  expect(routes()).toEqual(['Main']);
+
+  act(() => navigateRoot('Locations'));
+  expect(routes()).toEqual(['Main', 'Locations']);
+  act(() => void simulated.pressBack());
+  expect(routes()).toEqual(['Main']);
+
+  act(() => navigateRoot('Locations'));
+  act(() => navigateMainTab('Home'));
+  expect(routes()).toEqual(['Main']);
+  expect(error).not.toHaveBeenCalled();
+  error.mockRestore();
+});
+
+test('a finished slot check leads to the home tab, a payment on the way stays open', async () => {
+  const table = SCREENS as { [name: string]: unknown };
+  for (const name of ['DeviceLimit', 'Plans']) table[name] = () => mockScreen(name)[name];
+  try {
+    const { rerender } = render(inSession({ ...SIGNED_IN, deviceSlotChecking: true }));
+    await screen.findByText('DeviceLimit');
+    rerender(inSession(SIGNED_IN));
+    await screen.findByText('HomeScreen');
+    expect(routes()).toEqual(['Main']);
+
+    rerender(inSession({ ...SIGNED_IN, deviceSlotChecking: true }));
+    await screen.findByText('DeviceLimit');
+    act(() => navigateRoot('Plans'));
+    rerender(inSession(SIGNED_IN));
+    expect(routes()).toEqual(['Plans']);
+  } finally {
+    for (const name of ['DeviceLimit', 'Plans']) delete table[name];
+  }
+});

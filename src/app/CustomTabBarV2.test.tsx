@@ -1,0 +1,35 @@
+import { createBottomTabNavigator } from '@react-navigation/bottom-tabs';
+import { NavigationContainer } from '@react-navigation/native';
+import { fireEvent, render, screen } from '@testing-library/react-native';
+import * as haptics from '@/ui/haptics';
+import { ThemeProvider } from '@/ui/theme';
+import { CustomTabBarV2 } from './CustomTabBarV2';
+
+const Tab = createBottomTabNavigator();
+const Empty = () => null;
+
+test('a tap on another tab opens it with a touch of feedback; one on the open tab does nothing', () => {
+  const haptic = jest.spyOn(haptics, 'triggerHaptic').mockImplementation(() => undefined);
+  render(
+    <ThemeProvider>
+      <NavigationContainer>
+        <Tab.Navigator tabBar={(props) => <CustomTabBarV2 {...props} />}>
+          <Tab.Screen name="Home" component={Empty} options={{ tabBarLabel: 'Protection' }} />
+          <Tab.Screen
+            name="Settings"
+            component={Empty}
+            options={{ tabBarBadge: '', tabBarAccessibilityLabel: 'More. Unread support replies: 3' }}
+          />
+        </Tab.Navigator>
+      </NavigationContainer>
+    </ThemeProvider>,
+  );
+  const home = () => screen.getByRole('tab', { name: 'Protection' });
+  const more = () => screen.getByRole('tab', { name: 'More. Unread support replies: 3' });
+  fireEvent.press(home());
+  expect(haptic).not.toHaveBeenCalled();
+  fireEvent.press(more());
+  expect(haptic.mock.calls).toEqual([['selection']]);
+  expect(more().props['aria-selected'] ?? more().props.accessibilityState?.selected).toBe(true);
+  haptic.mockRestore();
+});

@@ -1,0 +1,53 @@
+import { act, render } from '@testing-library/react-native';
+import { simulated } from '@/platform/testing';
+import type { AuthContextValue } from '@/session/types';
+import { AuthContext } from '@/session/useAuth';
+import { vpnMachine } from '@/vpn/vpnMachine';
+import { VpnNativeBridge } from './bridges';
+import * as deepLinks from './deepLinks';
+import { DeepLinkHandler } from './DeepLinkHandler';
+
+const refreshSubscription = jest.fn(async () => undefined);
+const inSession = (isAuthenticated: boolean, child: React.ReactNode) => (
+  <AuthContext.Provider value={{ isAuthenticated, refreshSubscription } as unknown as AuthContextValue}>
+    {child}
+  </AuthContext.Provider>
+);
+
+beforeEach(() => jest.useFakeTimers());
+afterEach(() => {
+  jest.useRealTimers();
+  jest.restoreAllMocks();
+});
+
+test('a return to the front brings the connection and the account up to date, at most every five seconds', async () => {
+  const sync = jest.spyOn(vpnMachine, 'syncWithNativeTunnelState').mockResolvedValue(undefined);
+  const comeBackAfter = async (ms: number) => {
+    simulated.world.appState.set('background');
+    await act(() => jest.advanceTimersByTimeAsync(ms));
+    simulated.world.appState.set('active');
+    await act(() => jest.advanceTimersByTimeAsync(0));
+  };
+  const { rerender, unmount } = render(inSession(true, <VpnNativeBridge />));
+  await comeBackAfter(0);
+  await comeBackAfter(4000);
+  expect([sync.mock.calls.length, refreshSubscription.mock.calls.length]).toEqual([1, 1]);
+  rerender(inSession(false, <VpnNativeBridge />));
+  await comeBackAfter(2000);
+  expect([sync.mock.calls.length, refreshSubscription.mock.calls.length]).toEqual([2, 1]);
+  unmount();
+  await comeBackAfter(60_000);
+  expect(sync).toHaveBeenCalledTimes(2);
+});
+
+test('the link that started the application acts once, however often the interface is drawn', async () => {
+  const follow = jest.spyOn(deepLinks, 'handleDeepLink').mockImplementation(() => undefined);
+  simulated.world.launchLink = 'zavoruzazu://disconnect';
+  const first = render(inSession(true, <DeepLinkHandler />));
+  await act(() => jest.advanceTimersByTimeAsync(10));
+  first.unmount();
+  render(inSession(true, <DeepLinkHandler />));
+  await act(() => jest.advanceTimersByTimeAsync(10));
+  simulated.world.links.emit('zavoruzazu://home');
+  expect(follow.mock.calls.map(([link]) => link)).toEqual(['zavoruzazu://disconnect', 'zavoruzazu://home']);
+});

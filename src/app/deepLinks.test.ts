@@ -1,0 +1,124 @@
+import { apiService } from '@/api/apiService';
+import { appEvents, type AppEvents } from '@/core/events';
+import { simulated } from '@/platform/testing';
+import { handleDeepLink, handlePushDeepLink } from './deepLinks';
+import { rootNavigationRef } from './navigation';
+
+const session = {
+  linkTelegramAccount: jest.fn(async () => true),
+  signInWithBackendSession: jest.fn(async () => undefined),
+};
+
+/** The route and parameters of every navigation, with the tab of `Main` in place of its name. */
+let opened: unknown[] = [];
+let events: unknown[] = [];
+const stops: (() => void)[] = [];
+
+beforeEach(() => {
+  opened = [];
+  events = [];
+  jest.spyOn(rootNavigationRef, 'isReady').mockReturnValue(true);
+  jest.spyOn(rootNavigationRef, 'getRootState').mockReturnValue({ routeNames: ['Main'] } as never);
+  jest.spyOn(rootNavigationRef, 'dispatch').mockImplementation((action) => {
+    const { name, params } = (action as { payload: { name: string; params?: { screen?: string } } }).payload;
+    opened.push(name === 'Main' ? params?.screen : params ? [name, params] : name);
+  });
+  for (const name of ['ZavoruzAzuDeepLink', 'YooKassaReturn'] as (keyof AppEvents)[]) {
+    stops.push(appEvents.on(name, (payload) => events.push(payload)));
+  }
+});
+afterEach(() => {
+  jest.restoreAllMocks();
+  for (const stop of stops.splice(0)) stop();
+});
+
+const BROKEN = ':not-a-port';
+
+test.each<[string, unknown[]]>([
+  ['home', ['Home']],
+  ['homestead', ['Home']],
+  ['locations', ['Locations']],
+  ['plans?context=push&source=', [['Plans', { context: 'push' }]]],
+  [`plans${BROKEN}`, ['Plans']],
+  ['gift?token=A%20B+C', [['GiftRedeem', { token: 'A B C' }]]],
+  ['gift?token=', ['GiftRedeem']],
+  ['offer', ['GrowthOffer']],
+  ['offer?offerId=new&offer_id=old', [['GrowthOffer', { offerId: 'new' }]]],
+  [`offer${BROKEN}`, [['GrowthOffer', { offerId: 'annual' }]]],
+  ['checkout?plan_id=year&planId=month', [['Checkout', { planId: 'year' }]]],
+  ['checkout?checkoutSessionId=a&checkout_session_id=b', [['Checkout', { checkoutSessionId: 'b' }]]],
+  ['support?ticketId=&ticket_id=7', [['SupportChat', { ticketId: '7' }]]],
+  ['support', ['SupportChat']],
+  [`support${BROKEN}`, ['Support']],
+  ['save-access', ['SaveAccess']],
+])('the link "%s" opens %j', (link, expected) => {
+  expect(handlePushDeepLink(`zavoruzazu://${link}`)).toBe(true);
+  expect(opened).toEqual(expected);
+});
+
+test.each<[string, unknown[], unknown[]]>([
+  ['connect?location=loc_1', ['Home'], [{ action: 'connect', locationId: 'loc_1' }]],
+  ['widget-connect?location=auto', ['Home'], [{ action: 'connect', locationId: 'auto' }]],
+  [`connect${BROKEN}`, ['Home'], [{ action: 'connect' }]],
+  ['disconnect', [], [{ action: 'disconnect' }]],
+  ['payment-return?payment_id=p1', [], [{ id: 'p1' }]],
+])('the link "%s" acts', (link, screens, expected) => {
+  expect(handlePushDeepLink(`zavoruzazu://${link}`)).toBe(true);
+  expect(opened).toEqual(screens);
+  expect(events).toEqual(expected);
+});
+
+test.each(['email-auth?token=t', 'auth?token=t', 'tv-pair?challenge=1', 'elsewhere'])(
+  'a message cannot follow "%s"',
+  (link) => {
+    expect(handlePushDeepLink(`zavoruzazu://${link}`)).toBe(false);
+    expect(handlePushDeepLink(`https://corvath.example/${link}`)).toBe(false);
+    expect([...opened, ...events]).toEqual([]);
+  },
+);
+
+test('only a named location of a link from the system is kept for the home tab', async () => {
+  const stored = () => simulated.keyValue.entries.get('@corvath:deep_link_connect_location_id');
+  handlePushDeepLink('zavoruzazu://connect?location=loc_push');
+  handleDeepLink('zavoruzazu://connect?location=auto', session);
+  handleDeepLink('zavoruzazu://connect', session);
+  await Promise.resolve();
+  expect(stored()).toBeUndefined();
+  handleDeepLink('zavoruzazu://connect?location=loc_1', session);
+  await Promise.resolve();
+  expect(stored()).toBe('loc_1');
+});
+
+test('one tap that is delivered twice counts once', () => {
+  const now = jest.spyOn(Date, 'now').mockReturnValue(1_000_000);
+  handleDeepLink('zavoruzazu://disconnect', session);
+  now.mockReturnValue(1_002_000);
+  handleDeepLink('zavoruzazu://disconnect', session);
+  expect(events).toHaveLength(1);
+  now.mockReturnValue(1_002_500);
+  handleDeepLink('zavoruzazu://disconnect', session);
+  expect(events).toHaveLength(2);
+});
+
+test('a sign-in token is used once, unless it failed', async () => {
+  const authEmailComplete = jest.spyOn(apiService, 'authEmailComplete');
+  let time = 2_000_000;
+  jest.spyOn(Date, 'now').mockImplementation(() => (time += 10_000));
+  const open = async () => {
+    handleDeepLink('zavoruzazu://email-auth?token=once', session);
+    await new Promise(setImmediate);
+  };
+  authEmailComplete.mockResolvedValueOnce({ success: false });
+  await open();
+  expect(session.signInWithBackendSession).not.toHaveBeenCalled();
+
+  const data = { accessToken: 'a', user: { id: 1 }, subscription: {}, refresh_token: 'r' };
+  authEmailComplete.mockResolvedValue({ success: true, data } as never);
+  void open();
+  await open();
+  await open();
+  expect(authEmailComplete).toHaveBeenCalledTimes(2);
+  expect(session.signInWithBackendSession.mock.calls).toEqual([
+    ['a', { id: 1 }, {}, { guestMode: false, role: 'unknown', refreshToken: 'r' }],
+  ]);
+});

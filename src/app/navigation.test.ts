@@ -1,0 +1,62 @@
+import { simulated } from '@/platform/testing';
+import { navigateRoot, navigateToScreen, rootNavigationRef, showWidgetConnectScreen } from './navigation';
+
+const dispatch = jest.spyOn(rootNavigationRef, 'dispatch');
+const isReady = jest.spyOn(rootNavigationRef, 'isReady');
+const payload = () => (dispatch.mock.calls[0]?.[0] as { payload: object } | undefined)?.payload;
+
+beforeEach(() => {
+  jest.useFakeTimers();
+  dispatch.mockReset();
+  isReady.mockReturnValue(true);
+});
+afterEach(() => jest.useRealTimers());
+
+test('a navigation waits for the navigator, but not for ever', () => {
+  isReady.mockReturnValue(false);
+  navigateRoot('Locations');
+  jest.advanceTimersByTime(9900);
+  isReady.mockReturnValue(true);
+  jest.advanceTimersByTime(100);
+  expect(dispatch).toHaveBeenCalledTimes(1);
+
+  isReady.mockReturnValue(false);
+  navigateRoot('Locations');
+  jest.advanceTimersByTime(10_000);
+  isReady.mockReturnValue(true);
+  jest.advanceTimersByTime(10_000);
+  expect(dispatch).toHaveBeenCalledTimes(1);
+});
+
+test('a widget link brings no tab forward where there is none', () => {
+  jest.spyOn(rootNavigationRef, 'getRootState').mockReturnValue({ routeNames: ['Welcome'] } as never);
+  showWidgetConnectScreen();
+  expect(dispatch).not.toHaveBeenCalled();
+});
+
+test.each<[string, Record<string, unknown>, object | undefined]>([
+  ['ConnectionSuccess', {}, { name: 'Main', params: { screen: 'Home' } }],
+  ['PaySuccess', { planId: 'year' }, { name: 'PayHistory' }],
+  [
+    'Checkout',
+    { planId: ' year ', plan_id: 'month', source: '  ' },
+    { name: 'Checkout', params: { planId: 'year' } },
+  ],
+  ['Plans', { context: 7 }, { name: 'Plans', params: undefined }],
+  ['SupportChat', {}, { name: 'SupportChat', params: { ticketId: '' } }],
+  ['SupportChat', { ticket_id: 12 }, { name: 'SupportChat', params: { ticketId: '12' } }],
+  ['Login', {}, { name: 'AccountAccess', params: { intent: 'login' } }],
+  ['home', {}, undefined],
+  ['constructor', {}, undefined],
+])('the target %s with %j', (target, data, expected) => {
+  navigateToScreen(target, data);
+  if (expected) expect(payload()).toMatchObject(expected);
+  else expect(dispatch).not.toHaveBeenCalled();
+});
+
+test('a gift code from a message is kept until it is redeemed', () => {
+  navigateToScreen('Gift', { token: '   ' });
+  expect(simulated.keyValue.entries.size).toBe(0);
+  navigateToScreen('Gift', { token: ' G1 ' });
+  expect(simulated.keyValue.entries.get('@corvath:pending_gift_code')).toBe('G1');
+});
