@@ -25,6 +25,8 @@ const config: ExpoConfig = {
       'VIBRATE',
       'REQUEST_IGNORE_BATTERY_OPTIMIZATIONS',
     ],
+    // A library asks for it; nothing here may read the advertising id.
+    blockedPermissions: ['com.google.android.gms.permission.AD_ID'],
     adaptiveIcon: { foregroundImage: './src/assets/brand/corvath-icon.png', backgroundColor: '#101418' },
   },
   web: { bundler: 'metro', output: 'single' },

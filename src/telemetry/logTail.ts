@@ -60,7 +60,7 @@ async function tailOf(
 
   for (let end = log.length; end >= 0 && count < maxLines;) {
     const start = end === 0 ? 0 : log.lastIndexOf('\n', end - 1) + 1;
-    const written = log.slice(start, end);
+    const written = log.slice(start, log[end - 1] === '\r' ? end - 1 : end);
     end = start - 1;
     if (!keeps(written)) continue;
 
