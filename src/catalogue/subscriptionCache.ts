@@ -477,5 +477,5 @@ export const subscriptionCache = new SubscriptionCache({
   network: networkState,
   appState,
   vpnModule: VPNNativeModule,
-  now: Date.now,
+  now: () => Date.now(),
 });

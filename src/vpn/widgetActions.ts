@@ -23,14 +23,11 @@ let newestRequest = 0;
 
 /** Carries out the widget's requests: those that come as links and those that waited for the application. */
 export function installWidgetVpnBridge(): () => void {
-  let timer: ReturnType<typeof setTimeout> | undefined;
   let isReady = false;
   const start = afterInteractions(() => {
-    timer = setTimeout(() => {
-      isReady = true;
-      void flushPendingWidgetAction();
-    }, FIRST_FLUSH_DELAY_MS);
-  });
+    isReady = true;
+    void flushPendingWidgetAction();
+  }, FIRST_FLUSH_DELAY_MS);
   const removers = [
     appEvents.on('ZavoruzAzuDeepLink', (link) => ignoreFailure(followLink(link))),
     appState.subscribe((state) => {
@@ -39,7 +36,6 @@ export function installWidgetVpnBridge(): () => void {
   ];
   return () => {
     start.cancel();
-    clearTimeout(timer);
     for (const remove of removers) remove();
   };
 }
