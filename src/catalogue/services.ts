@@ -43,6 +43,8 @@ export interface RoutingPort {
 
 /** Work that ends when the session or the catalogue it was started for does. */
 export interface CatalogueWork {
+  /** The catalogue it belongs to; each sign-out starts another. */
+  readonly generation: number;
   isCurrent(): boolean;
   /** Waits, and raises an error when the work has gone out of date meanwhile. */
   until<T>(step: Promise<T> | T): Promise<T>;

@@ -108,6 +108,7 @@ export class SubscriptionCache {
 
   /** The list counts in memory at once: pings that arrive during its write must find it there. */
   private async saveLocations(generation: number, locations: Location[]): Promise<void> {
+    if (generation !== this.generation) return;
     this.memoryLocations = locations;
     this.unsavedLocations = locations;
     try {
@@ -197,8 +198,7 @@ export class SubscriptionCache {
 
   private async rebuild(subscription: Subscription, work: CatalogueWork): Promise<Location[]> {
     const { storage, now } = this.services;
-    const { until, write } = work;
-    const generation = this.generation;
+    const { generation, until, write } = work;
     const parsed = parseLocationsFromSubscription(subscription.text);
     const backendLocations = await until(this.fetchLocationCatalogSafe());
     const merged = mergeCatalogLocations(parsed.locations, parsed.uriById, backendLocations);
@@ -221,6 +221,7 @@ export class SubscriptionCache {
     }
     await until(this.saveLocations(generation, locations));
     await write(() => storage.setString(REFRESHED_AT_KEY, String(now())));
+    if (!work.isCurrent()) return [];
     void this.storeLocationConfigs(generation, locations, uriById);
     this.emitLocations(locations);
     return locations;
@@ -314,8 +315,7 @@ export class SubscriptionCache {
   /** Tells the engine which servers may take over while it is connected to a location. */
   async syncNativeFailoverPool(location: Location | null): Promise<void> {
     if (!this.services.vpnModule?.saveLteConfigs) return;
-    const { isCurrent } = this.startWork();
-    const generation = this.generation;
+    const { generation, isCurrent } = this.startWork();
     const inMemory = this.memoryLocations;
     const locations = inMemory.length > 0 ? inMemory : await this.readCachedLocations();
     const uriById = await this.services.storage.getVlessUriById();
@@ -441,7 +441,8 @@ export class SubscriptionCache {
       if (!isCurrent()) throw new Error('The catalogue belongs to another session now');
       return result;
     };
-    return { isCurrent, until, write: (operation) => until(this.persist(generation, operation)) };
+    const write = (operation: () => Promise<void>) => until(this.persist(generation, operation));
+    return { generation, isCurrent, until, write };
   }
 
   /** An unreadable choice is no choice: the catalogue must go on without it. */

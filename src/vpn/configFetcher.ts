@@ -1,5 +1,6 @@
 import { apiService } from '@/api/apiService';
 import { isProtocolSupportedByMobileEngine, protocolSupportErrorMessage } from '@/catalogue/protocols';
+import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { parseLocationsFromSubscription } from '@/catalogue/subscriptionLink';
 import { getDeviceId } from '@/core/identity';
 import { fetchIsOnline } from '@/core/reachability';
@@ -100,7 +101,7 @@ async function uriFromSubscription(locationId: string, signal: AbortSignal): Pro
   const { uriById } = parseLocationsFromSubscription(text);
   const uri = Object.hasOwn(uriById, locationId) ? uriById[locationId] : null;
   if (!uri) return null;
-  storage.setVlessUriById(uriById).catch(() => undefined);
+  subscriptionCache.addUris(text, uriById).catch(() => undefined);
   return uri;
 }
 
