@@ -33,12 +33,11 @@ function sampleSubscription(): string {
 
 /** What can't be left out: the lines, their labels and a hash of each. */
 function plainPass(text: string): number {
-  let length = 0;
-  for (const line of text.split('\n')) {
-    length += decodeURIComponent(line.slice(line.lastIndexOf('#') + 1)).length;
-    length += stableLocationIdFromSubscriptionUri(line).length;
-  }
-  return length;
+  const entries = text.split('\n').map((line) => ({
+    id: stableLocationIdFromSubscriptionUri(line),
+    label: decodeURIComponent(line.slice(line.lastIndexOf('#') + 1)),
+  }));
+  return entries.length;
 }
 
 export async function run(): Promise<{ name: string; ratio: number; limit: number }[]> {

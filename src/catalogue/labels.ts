@@ -15,13 +15,14 @@ export function parseLocationFragmentMeta(label: string): LocationFragmentMeta {
   const rawLabel = label.trim();
   const isLte = isLteServerName(rawLabel);
   const unmarked = isLte ? rawLabel.replace(STANDALONE_MARKERS, '') : rawLabel;
-  const flag = unmarked.match(FLAG);
-  const text = collapse(flag ? withoutFlag(unmarked, flag.index!) : unmarked);
-  const countryCode = flagEmojiToCountryCode(flag?.[0]) ?? detectCountryCodeFromText(text) ?? 'XX';
+  const flagStart = unmarked.search(FLAG);
+  const flag = flagStart < 0 ? undefined : unmarked.slice(flagStart, flagStart + 4);
+  const text = collapse(flag ? withoutFlag(unmarked, flagStart) : unmarked);
+  const countryCode = flagEmojiToCountryCode(flag) ?? detectCountryCodeFromText(text) ?? 'XX';
   const { country, city } = splitPlace(text);
   return {
     rawLabel,
-    emoji: flag?.[0] ?? countryCodeToFlagEmoji(countryCode),
+    emoji: flag ?? countryCodeToFlagEmoji(countryCode),
     countryCode,
     country: country || (countryCode === 'XX' ? '' : countryCode),
     city,

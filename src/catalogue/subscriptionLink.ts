@@ -1,6 +1,6 @@
 import type { Location, VlessUriMap } from '@/core/records';
 import { parseLocationFragmentMeta } from './labels';
-import { isProtocolSupportedByMobileEngine } from './protocols';
+import { isConnectAllowed } from './protocols';
 
 export interface ServerAddress {
   host: string;
@@ -58,7 +58,7 @@ const SERVER_URI = /^(?:vless|hysteria2|hy2|tuic):\/\//i;
 
 function locationFromLine(id: string, line: string): Location {
   const { rawLabel, country, countryCode, city, emoji, isLte } = parseLocationFragmentMeta(labelOf(line));
-  const { supported, kind, reason } = isProtocolSupportedByMobileEngine(line);
+  const { allowed, protocolKind, reason } = isConnectAllowed(line);
   const name = rawLabel || addressText(line);
   return {
     id,
@@ -67,9 +67,9 @@ function locationFromLine(id: string, line: string): Location {
     countryCode,
     city,
     emoji,
-    isAvailable: supported,
+    isAvailable: allowed,
     isLte,
-    protocolKind: kind,
+    protocolKind,
     unsupportedReason: reason,
   };
 }
