@@ -13,9 +13,13 @@ export function HomeConnectionHeader({ title, children }: HomeConnectionHeaderPr
     <View style={styles.header}>
       <CREyebrow>Corvath</CREyebrow>
       <CRTitle>{title}</CRTitle>
-      {children}
+      <View style={styles.below}>{children}</View>
     </View>
   );
 }
 
-const styles = StyleSheet.create({ header: { gap: 4 } });
+const styles = StyleSheet.create({
+  header: { gap: 4 },
+  // Room for one row of chips, which come and go while a finger is on its way to the toggle.
+  below: { minHeight: 34, paddingTop: 4 },
+});

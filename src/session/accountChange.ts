@@ -36,6 +36,7 @@ const PREVIOUS_DEVICE_KEYS = [
   '@corvath:subscription_routing_overlay_v1',
   '@corvath:protection_baseline_v1',
   '@corvath:selected_location',
+  '@corvath:streak',
 ];
 /** Falls back to this entry when it looks for the device's backend id, and must not find the previous one. */
 const DEVICE_ID_KEY = '@corvath:device_id';

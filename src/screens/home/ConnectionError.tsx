@@ -34,6 +34,7 @@ export function ConnectionError({ session, onConnect }: ConnectionErrorProps) {
             size="md"
             title={t('common.retry')}
             onPress={startsOver ? onConnect : () => void retry()}
+            style={styles.button}
           />
         ) : null}
         {canRepair ? (
@@ -42,6 +43,7 @@ export function ConnectionError({ session, onConnect }: ConnectionErrorProps) {
             size="md"
             title={t('settings.fixConnection')}
             onPress={() => navigation.navigate('ConnectionDiagnostics')}
+            style={styles.button}
           />
         ) : null}
       </View>
@@ -53,4 +55,5 @@ const styles = StyleSheet.create({
   row: { alignSelf: 'stretch', gap: 12 },
   message: { textAlign: 'center' },
   buttons: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', gap: 10 },
+  button: { minWidth: 140 },
 });

@@ -12,7 +12,7 @@ import { CRText } from '@/ui/CRText';
 import { Fonts } from '@/ui/tokens';
 import { LocationCard } from './LocationCard';
 import { SubscriptionCard, SubscriptionSkeleton } from './SubscriptionCard';
-import { TrafficCard } from './TrafficCard';
+import { TrafficCard, TrafficSkeleton } from './TrafficCard';
 import { TrafficLimitSheet } from './TrafficLimitSheet';
 import { reportTrafficMilestone } from './trafficMilestones';
 import { TrialCountdownBanner } from './TrialCountdownBanner';
@@ -58,8 +58,12 @@ export function HomeCards({ location, isAutomatic }: HomeCardsProps) {
         </CRCard>
       ) : null}
       {!isGuestMode && userRole === 'guest' && access.isFreeTier ? signIn : null}
-      {subscription && access.isFreeTier && access.trafficLimitBytes > 0 && !isSyncing ? (
-        <TrafficCard subscription={subscription} access={access} />
+      {subscription && access.isFreeTier && access.trafficLimitBytes > 0 ? (
+        isSyncing ? (
+          <TrafficSkeleton />
+        ) : (
+          <TrafficCard subscription={subscription} access={access} />
+        )
       ) : null}
       <LocationCard
         location={location}

@@ -92,6 +92,17 @@ test('a tunnel without a network under it says so and stops counting', async () 
   screen.getByText('Protected');
 });
 
+test('without a network the tab says so instead of promising a connection', async () => {
+  simulated.setNetwork('none');
+  await open();
+  await wait(5000);
+  screen.getByText('No internet connection');
+  screen.getByText('Check your connection and try again.');
+  expect(screen.queryByText('Ready to connect')).toBeNull();
+  act(() => simulated.setNetwork('wifi'));
+  screen.getByText('Ready to connect');
+});
+
 test('a slow connect can be called off by a tap', async () => {
   simulated.vpn.configure({ latencyMs: 8000 });
   simulated.vpn.grant({ permission: true, dataConsent: true });

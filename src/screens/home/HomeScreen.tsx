@@ -4,6 +4,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { HomeConnectionPanel } from '@/app/HomeConnectionPanel';
 import { isRouteAvailable } from '@/app/routes';
 import { useHomeConnectionLayout } from '@/app/useHomeConnectionLayout';
+import { useNetworkStatus } from '@/core/reachability';
 import { storage } from '@/core/storage';
 import { useTranslation } from '@/i18n/useTranslation';
 import { useSafeAreaInsets } from '@/platform/safeArea';
@@ -11,6 +12,7 @@ import { StatusBar } from '@/platform/statusBar';
 import { useAuth } from '@/session/useAuth';
 import { useUpsellState } from '@/session/upsell';
 import { analyticsService } from '@/telemetry/analyticsService';
+import { CRText } from '@/ui/CRText';
 import { triggerHaptic } from '@/ui/haptics';
 import { CR_PAGE_TOP_OFFSET, useRedesignTokens } from '@/ui/redesign';
 import { Toast } from '@/ui/Toast';
@@ -57,9 +59,10 @@ export function HomeScreen() {
 
   const isReady = useReady();
   const { streak } = useStreak(isConnected, isReady);
-  const { isAutomatic, presented, shown } = useHomeLocation(session, setToast);
+  const { isAutomatic, presented, shown, firstChoice } = useHomeLocation(session, setToast);
   const isReconnectScheduled = useReconnectScheduled();
   const hasNetwork = useUnderlyingNetwork(isConnected);
+  const isOnline = useNetworkStatus();
   const view = describeConnection(
     {
       isBusy,
@@ -67,6 +70,7 @@ export function HomeScreen() {
       isDisconnecting,
       isReconnectScheduled,
       hasNetwork,
+      isOnline,
       hasVpnAccess: hasVpnAccess || initialSubscriptionSyncPending,
       isAutomatic,
       location: presented,
@@ -97,7 +101,7 @@ export function HomeScreen() {
       isReconnectPending,
       hasVpnAccess,
       isAutomatic,
-      location: presented,
+      location: presented ?? firstChoice(),
     });
     if (answer) setToast(t(answer));
     if (answer === 'home.choosePlanToConnect' && isRouteAvailable('Plans')) navigation.navigate('Plans');
@@ -160,7 +164,11 @@ export function HomeScreen() {
             }}
             hint={view.hint}
           >
-            {hasError ? <ConnectionError session={session} onConnect={onToggle} /> : null}
+            {hasError ? (
+              <ConnectionError session={session} onConnect={onToggle} />
+            ) : !isOnline && !isConnected ? (
+              <CRText style={styles.advice}>{t('common.checkConnection')}</CRText>
+            ) : null}
           </HomeConnectionPanel>
           <View style={twoPanes && styles.secondPane}>
             <HomeCards location={shown} isAutomatic={isAutomatic} />
@@ -185,4 +193,5 @@ const styles = StyleSheet.create({
     fontVariant: ['tabular-nums'],
   },
   hidden: { opacity: 0 },
+  advice: { textAlign: 'center' },
 });

@@ -10,7 +10,9 @@ import { analyticsService } from '@/telemetry/analyticsService';
 import { CRCard } from '@/ui/CRCard';
 import { CRText } from '@/ui/CRText';
 import { useRedesignTokens } from '@/ui/redesign';
+import { Shimmer } from '@/ui/Shimmer';
 import { SvgIcon } from '@/ui/SvgIcon';
+import { useLargeText } from '@/ui/textScaling';
 import { Fonts } from '@/ui/tokens';
 
 interface TrafficCardProps {
@@ -24,6 +26,7 @@ interface TrafficCardProps {
 export function TrafficCard({ subscription, access, firstMonthOffer }: TrafficCardProps) {
   const { t } = useTranslation();
   const navigation = useNavigation();
+  const large = useLargeText();
   const { accent, accentInk, danger, warn, sunken } = useRedesignTokens();
   const { trafficUsedRatio, trafficRemainingBytes, trafficLimitBytes } = access;
   const isExhausted = subscription.trafficExhausted === true;
@@ -49,7 +52,7 @@ export function TrafficCard({ subscription, access, firstMonthOffer }: TrafficCa
           <CRText tone="primary" style={styles.title}>
             {t('home.freeTrafficTitle')}
           </CRText>
-          <CRText numberOfLines={2} style={styles.detail}>
+          <CRText numberOfLines={large ? 3 : 2} style={styles.detail}>
             {t('home.freeTrafficRemaining', {
               remaining: formatBytes(trafficRemainingBytes, 1),
               limit: formatBytes(trafficLimitBytes, 0),
@@ -86,6 +89,22 @@ export function TrafficCard({ subscription, access, firstMonthOffer }: TrafficCa
   );
 }
 
+/** As high as the card, whose figures are hidden until the account has been read. */
+export function TrafficSkeleton() {
+  return (
+    <CRCard padding={14} style={styles.card}>
+      <View style={styles.head}>
+        <Shimmer width={20} height={20} borderRadius={10} />
+        <View style={[styles.texts, styles.lines]}>
+          <Shimmer width="42%" height={13} />
+          <Shimmer width="70%" height={11} />
+        </View>
+      </View>
+      <Shimmer height={7} borderRadius={4} />
+    </CRCard>
+  );
+}
+
 type Target = ['Plans', PlansRouteParams] | ['GrowthOffer', GrowthOfferRouteParams];
 
 function trafficCardTarget(isExhausted: boolean, hasFirstMonthOffer: boolean): Target {
@@ -112,6 +131,7 @@ const styles = StyleSheet.create({
   card: { gap: 12 },
   head: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   texts: { flex: 1 },
+  lines: { height: 38, justifyContent: 'space-evenly' },
   title: { fontSize: 15, fontWeight: '600', fontFamily: Fonts.bodySemibold },
   detail: { fontSize: 13, lineHeight: 18 },
   track: { height: 7, borderRadius: 4, overflow: 'hidden' },

@@ -9,7 +9,8 @@ export interface PressedOn {
   isReconnectPending: boolean;
   hasVpnAccess: boolean;
   isAutomatic: boolean;
-  location: Location | null;
+  /** A promise while the first list of locations is still on its way. */
+  location: Location | null | Promise<Location | null>;
 }
 
 /** A text to show; null when there is nothing to add to what the user sees anyway. */
@@ -51,14 +52,18 @@ export function createConnectToggle(services: ToggleServices) {
     }
     if (isAtGates) return null;
     isAtGates = true;
+    let target: Location | null;
     try {
       if (pressed.isConnected) return await stop();
-      const answer = await passGates(pressed);
+      if (!pressed.hasVpnAccess) return 'home.choosePlanToConnect';
+      target = pressed.isAutomatic ? null : await pressed.location;
+      if (!target && !pressed.isAutomatic) return 'home.chooseLocation';
+      const answer = await passGates();
       if (answer !== 'open') return answer;
     } finally {
       isAtGates = false;
     }
-    return start(pressed.isAutomatic ? null : pressed.location);
+    return start(target);
   }
 
   async function stop(): Promise<null> {
@@ -81,10 +86,7 @@ export function createConnectToggle(services: ToggleServices) {
   }
 
   /** Null closes a gate without a word: the user has just answered a question, or the account has changed. */
-  async function passGates(pressed: PressedOn): Promise<ToggleAnswer | 'open'> {
-    if (!pressed.hasVpnAccess) return 'home.choosePlanToConnect';
-    if (!pressed.location && !pressed.isAutomatic) return 'home.chooseLocation';
-
+  async function passGates(): Promise<ToggleAnswer | 'open'> {
     const epoch = services.getSessionEpoch();
     const isSameSession = () => services.getSessionEpoch() === epoch;
     if (!(await services.requestDataConsent())) return null;

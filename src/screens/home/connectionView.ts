@@ -10,6 +10,8 @@ export interface ConnectionFacts {
   isReconnectScheduled: boolean;
   /** False when the connected device has no network under the tunnel. */
   hasNetwork: boolean;
+  /** Whether a connect has a chance. */
+  isOnline: boolean;
   hasVpnAccess: boolean;
   isAutomatic: boolean;
   location: Location | null;
@@ -45,7 +47,7 @@ export function describeConnection(facts: ConnectionFacts, t: Translate): Connec
       status: t(`home.${way}`),
       statusTone: 'warn',
       dotTone: 'warn',
-      subtitle: t('home.establishingTunnel'),
+      subtitle: t(facts.isOnline || isDisconnecting ? 'home.establishingTunnel' : 'home.offlineSub'),
       hint: t(isDisconnecting ? 'common.wait' : 'home.tapToCancel'),
     };
   }
@@ -81,8 +83,10 @@ function describeServer(location: Location | null, t: Translate): string {
     .join(' · ');
 }
 
-function describeNextConnect({ hasVpnAccess, isAutomatic, location }: ConnectionFacts, t: Translate): string {
+function describeNextConnect(facts: ConnectionFacts, t: Translate): string {
+  const { isOnline, hasVpnAccess, isAutomatic, location } = facts;
   // "Ready to connect" would be untrue.
+  if (!isOnline) return t('home.offlineSub');
   if (!hasVpnAccess) return t('home.choosePlanToConnect');
   if (isAutomatic) return t('locations.autoFastestSub');
   if (!location) return t('home.chooseLocationBelow');

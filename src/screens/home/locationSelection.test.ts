@@ -98,6 +98,19 @@ test('a start without a network takes its location when the catalogue arrives', 
   expect(onUnavailable).not.toHaveBeenCalled();
 });
 
+test('a press before the first catalogue is there waits for its location', async () => {
+  const { start, firstChoice, catalogue } = selection([]);
+  expect(await firstChoice()).toBeNull();
+  catalogue.getLocations.mockImplementation(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 3000));
+    return catalogueList;
+  });
+  start(anyone, jest.fn());
+  const chosen = firstChoice();
+  await jest.advanceTimersByTimeAsync(3000);
+  expect(await chosen).toBe(malmo);
+});
+
 test('a catalogue that fails is reported, and the stored choice stays', async () => {
   await storage.setSelectedLocation(amsterdam);
   const { start, selectedId, catalogue } = selection([]);

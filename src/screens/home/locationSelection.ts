@@ -7,6 +7,7 @@ import { afterInteractions } from '@/core/afterInteractions';
 import type { Location } from '@/core/records';
 import { APP_STORAGE_KEYS, type storage } from '@/core/storage';
 import { createStore, type Store } from '@/core/store';
+import { withTimeout } from '@/core/withTimeout';
 
 export interface Selection {
   /** Where the next connect goes. */
@@ -41,6 +42,8 @@ export interface SelectionRules {
 export interface LocationSelection extends Store<Selection> {
   /** Finds the first location and keeps the catalogue fresh until the result is called. */
   start(rules: SelectionRules, onUnavailable: () => void): () => void;
+  /** The selected location, after a wait for the first one where the catalogue is still to come. */
+  firstChoice(): Promise<Location | null>;
   /** Takes up what other screens, links and the widget have stored; the result drops what is still on its way. */
   takeUp(requestedId?: string): () => void;
   /** The new server when a running connection has moved to it by itself. */
@@ -48,11 +51,13 @@ export interface LocationSelection extends Store<Selection> {
 }
 
 const PING_DELAY_MS = 650;
+const FIRST_CHOICE_LIMIT_MS = 8000;
 
 export function createLocationSelection(services: SelectionServices): LocationSelection {
   const { storage, catalogue } = services;
   const store = createStore<Selection>({ selected: null, isAutomatic: false });
   let lastServerId: string | null = null;
+  let choosing: Promise<unknown> = Promise.resolve();
 
   const select = (selected: Location) =>
     store.set((held) => (held.selected === selected ? held : { ...held, selected }));
@@ -89,7 +94,9 @@ export function createLocationSelection(services: SelectionServices): LocationSe
       if (best) select(best);
     }
 
-    const settled = chooseFirst().then(
+    const choice = chooseFirst();
+    choosing = choice.catch(() => undefined);
+    const settled = choice.then(
       (candidates) => {
         if (isStopped) return null;
         return afterInteractions(() => {
@@ -124,6 +131,11 @@ export function createLocationSelection(services: SelectionServices): LocationSe
       unsubscribe();
       catalogue.stopAutoRefresh();
     };
+  }
+
+  async function firstChoice(): Promise<Location | null> {
+    await withTimeout(choosing, FIRST_CHOICE_LIMIT_MS, () => undefined);
+    return store.get().selected;
   }
 
   function takeUp(requestedId?: string) {
@@ -166,7 +178,7 @@ export function createLocationSelection(services: SelectionServices): LocationSe
     return lastServerId !== null && before !== null && before !== lastServerId ? location : null;
   }
 
-  return { ...store, start, takeUp, noteConnection };
+  return { ...store, start, firstChoice, takeUp, noteConnection };
 }
 
 /** The status, the toggle and the widget speak of this location. */

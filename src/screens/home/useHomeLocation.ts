@@ -63,5 +63,6 @@ export function useHomeLocation(
     isAutomatic: state.isAutomatic,
     presented: presentedLocation(state, isConnected, location),
     shown: shownLocation(state, isConnected, location),
+    firstChoice: selection.firstChoice,
   };
 }

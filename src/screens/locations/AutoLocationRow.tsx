@@ -4,7 +4,8 @@ import { Text } from '@/platform/text';
 import { CRSelectionMark } from '@/ui/CRSelectionMark';
 import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
-import { Fonts } from '@/ui/tokens';
+import { useLargeText } from '@/ui/textScaling';
+import { FONT_SCALE, Fonts } from '@/ui/tokens';
 import { useRowStyle } from './rowStyle';
 
 interface AutoLocationRowProps {
@@ -18,6 +19,7 @@ interface AutoLocationRowProps {
 export function AutoLocationRow({ isSelected, last, isLocked = false, onPress }: AutoLocationRowProps) {
   const { t } = useTranslation();
   const { ink, inkSoft, inkDim, accentInk, accentWash, card } = useRedesignTokens();
+  const large = useLargeText();
   const isHighlighted = isSelected && !isLocked;
   const rowStyle = useRowStyle({ first: true, last, isLocked, isHighlighted });
   return (
@@ -27,14 +29,24 @@ export function AutoLocationRow({ isSelected, last, isLocked = false, onPress }:
       onPress={onPress}
       style={({ pressed }) => [rowStyle, styles.row, pressed && styles.pressed]}
     >
-      <View style={[styles.disc, { backgroundColor: isHighlighted ? card : accentWash }]}>
-        <SvgIcon name="zap" size={20} color={accentInk} />
-      </View>
+      {large ? null : (
+        <View style={[styles.disc, { backgroundColor: isHighlighted ? card : accentWash }]}>
+          <SvgIcon name="zap" size={20} color={accentInk} />
+        </View>
+      )}
       <View style={styles.texts}>
-        <Text numberOfLines={2} style={[styles.title, { color: ink }]}>
+        <Text
+          numberOfLines={2}
+          maxFontSizeMultiplier={FONT_SCALE.display}
+          style={[styles.title, { color: ink }]}
+        >
           {t('locations.autoFastest')}
         </Text>
-        <Text numberOfLines={2} style={[styles.detail, { color: inkSoft }]}>
+        <Text
+          numberOfLines={2}
+          maxFontSizeMultiplier={FONT_SCALE.display}
+          style={[styles.detail, { color: inkSoft }]}
+        >
           {t('locations.autoFastestSub')}
         </Text>
       </View>

@@ -9,7 +9,8 @@ import { CRFlag } from '@/ui/CRFlag';
 import { CRSelectionMark } from '@/ui/CRSelectionMark';
 import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
-import { Fonts } from '@/ui/tokens';
+import { useLargeText } from '@/ui/textScaling';
+import { FONT_SCALE, Fonts } from '@/ui/tokens';
 import { useRowStyle } from './rowStyle';
 
 interface LocationRowProps {
@@ -29,6 +30,7 @@ export const LocationRow = memo(function LocationRow(props: LocationRowProps) {
   const { t } = useTranslation();
   const { ink, inkSoft, inkDim, accent } = useRedesignTokens();
   const rowStyle = useRowStyle({ first, last, isLocked, isHighlighted: isSelected && !isLocked });
+  const large = useLargeText();
   const title = getLocationTitle(item);
   const isMeasured = item.ping !== undefined;
   const ping = isMeasured ? `${item.ping} ${t('common.ms')}` : isPinging ? '...' : '';
@@ -43,7 +45,11 @@ export const LocationRow = memo(function LocationRow(props: LocationRowProps) {
       >
         <CRFlag size={42} code={item.countryCode} emoji={item.emoji} />
         <View style={styles.texts}>
-          <Text numberOfLines={2} style={[styles.title, { color: ink }]}>
+          <Text
+            numberOfLines={2}
+            maxFontSizeMultiplier={FONT_SCALE.display}
+            style={[styles.title, { color: ink }]}
+          >
             {title}
           </Text>
           {item.isLte || ping ? (
@@ -57,9 +63,9 @@ export const LocationRow = memo(function LocationRow(props: LocationRowProps) {
         </View>
         {isLocked ? (
           <SvgIcon name="lock" size={18} color={inkDim} />
-        ) : (
+        ) : isSelected || !large ? (
           <CRSelectionMark selected={isSelected} />
-        )}
+        ) : null}
       </Pressable>
       {isLocked ? null : (
         <Pressable

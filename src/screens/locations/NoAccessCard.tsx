@@ -1,9 +1,12 @@
+import { StyleSheet, View } from 'react-native';
 import { isRouteAvailable } from '@/app/routes';
 import { useTranslation } from '@/i18n/useTranslation';
 import { CRButton } from '@/ui/CRButton';
 import { CRCard } from '@/ui/CRCard';
 import { CREyebrow } from '@/ui/CREyebrow';
 import { CRText } from '@/ui/CRText';
+import { useRedesignTokens } from '@/ui/redesign';
+import { SvgIcon } from '@/ui/SvgIcon';
 
 interface NoAccessCardProps {
   isTrafficEnded: boolean;
@@ -14,20 +17,38 @@ interface NoAccessCardProps {
 /** Stands in the place of the list for a user who can't connect. */
 export function NoAccessCard({ isTrafficEnded, isGuestMode, onChoosePlan }: NoAccessCardProps) {
   const { t } = useTranslation();
+  const { accentInk, accentWash } = useRedesignTokens();
   const reason = isTrafficEnded
     ? 'trafficEndedTitle'
     : isGuestMode
       ? 'trialEndedTitle'
       : 'noSubscriptionTitle';
   return (
-    <CRCard style={{ gap: 10 }}>
+    <CRCard padding={24} style={styles.card}>
+      <View style={[styles.icon, { backgroundColor: accentWash }]}>
+        <SvgIcon name="lock" size={26} color={accentInk} />
+      </View>
       <CREyebrow>{t(`locations.${reason}`)}</CREyebrow>
-      <CRText tone="primary">
+      <CRText tone="primary" style={styles.text}>
         {t(isTrafficEnded ? 'locations.trafficEndedNeedsPlan' : 'locations.needsSubscription')}
       </CRText>
       {isRouteAvailable('GrowthOffer') ? (
-        <CRButton title={t('common.choosePlan')} onPress={onChoosePlan} />
+        <CRButton title={t('common.choosePlan')} onPress={onChoosePlan} style={styles.action} />
       ) : null}
     </CRCard>
   );
 }
+
+const styles = StyleSheet.create({
+  card: { alignItems: 'center', gap: 10, marginTop: 6 },
+  icon: {
+    width: 60,
+    height: 60,
+    borderRadius: 30,
+    alignItems: 'center',
+    justifyContent: 'center',
+    marginBottom: 4,
+  },
+  text: { textAlign: 'center' },
+  action: { alignSelf: 'stretch', marginTop: 8 },
+});

@@ -24,9 +24,7 @@ export function StreakCard({ streak }: { streak: Streak }) {
     <CRCard padding={16}>
       <View style={styles.head}>
         <View style={[styles.flame, { backgroundColor: tone.wash }]}>
-          <Text allowFontScaling={false} style={styles.emoji}>
-            🔥
-          </Text>
+          <SvgIcon name="flame" size={26} color={tone.color} />
         </View>
         <View style={styles.facts}>
           <Text style={[styles.label, { color: tokens.ink }]}>
@@ -79,7 +77,6 @@ function Day({ label, day, color }: { label: string; day: WeekDay; color: string
 const styles = StyleSheet.create({
   head: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 12 },
   flame: { width: 48, height: 48, borderRadius: radius.md, alignItems: 'center', justifyContent: 'center' },
-  emoji: { fontSize: 24, lineHeight: 30 },
   facts: { flex: 1, minWidth: 150 },
   label: { fontSize: 15, lineHeight: 30, fontWeight: '600', fontFamily: Fonts.bodySemibold },
   count: { fontSize: 25, fontWeight: '700', fontFamily: Fonts.displayBold, fontVariant: ['tabular-nums'] },

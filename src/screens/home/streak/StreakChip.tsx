@@ -2,6 +2,7 @@ import { Pressable, StyleSheet } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Text } from '@/platform/text';
 import { useRedesignTokens } from '@/ui/redesign';
+import { SvgIcon } from '@/ui/SvgIcon';
 import { FONT_SCALE, Fonts } from '@/ui/tokens';
 import { streakTone } from './tone';
 
@@ -22,15 +23,24 @@ export function StreakChip({ days, state, onPress }: StreakChipProps) {
       hitSlop={{ top: 7, bottom: 7, left: 6, right: 6 }}
       style={({ pressed }) => [styles.chip, { backgroundColor: tone.wash, opacity: pressed ? 0.75 : 1 }]}
     >
+      <SvgIcon name="flame" size={15} color={tone.text} />
       <Text maxFontSizeMultiplier={FONT_SCALE.dense} style={[styles.text, { color: tone.text }]}>
-        {`🔥 ${count} ${t('streak.daysInRowLabel', { count, defaultValue: t('streak.daysInRow') })}`}
+        {`${count} ${t('streak.daysInRowLabel', { count, defaultValue: t('streak.daysInRow') })}`}
       </Text>
     </Pressable>
   );
 }
 
 const styles = StyleSheet.create({
-  chip: { minHeight: 30, paddingHorizontal: 12, borderRadius: 15, justifyContent: 'center' },
+  chip: {
+    minHeight: 30,
+    paddingStart: 9,
+    paddingEnd: 12,
+    borderRadius: 15,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 5,
+  },
   text: {
     fontSize: 13,
     lineHeight: 18,
