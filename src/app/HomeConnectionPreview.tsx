@@ -1,6 +1,5 @@
 import { StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
-import { useWindowMetrics } from '@/platform/appearance';
 import { useSafeAreaInsets } from '@/platform/safeArea';
 import { StatusBar } from '@/platform/statusBar';
 import { CR_PAGE_TOP_OFFSET, useRedesignTokens } from '@/ui/redesign';
@@ -13,9 +12,7 @@ export function HomeConnectionPreview() {
   const { paper, inkDim, isDark } = useRedesignTokens();
   const { t } = useTranslation();
   const insets = useSafeAreaInsets();
-  const { width, height } = useWindowMetrics();
-  const { horizontalPadding, toggleWidth, contentMaxWidth } = useHomeConnectionLayout();
-  const panelMaxWidth = width > height ? Math.min(contentMaxWidth, 0.52 * width) : contentMaxWidth;
+  const { twoPanes, horizontalPadding, toggleWidth, contentMaxWidth } = useHomeConnectionLayout();
   return (
     <View
       aria-hidden
@@ -28,14 +25,16 @@ export function HomeConnectionPreview() {
       />
       <View style={[styles.content, { maxWidth: contentMaxWidth, paddingHorizontal: horizontalPadding }]}>
         <HomeConnectionHeader title={t('home.greetingNoName')} />
-        <View style={{ width: '100%', maxWidth: panelMaxWidth }}>
+        <View style={twoPanes && styles.panes}>
           <HomeConnectionPanel
+            wide={twoPanes}
             status="VPN"
             dotColor={inkDim}
             subtitle={t('home.chooseLocationBelow')}
             hint={t('home.tapToConnect')}
             toggle={{ on: false, width: toggleWidth, onPress: () => undefined }}
           />
+          {twoPanes ? <View style={styles.cards} /> : null}
         </View>
       </View>
     </View>
@@ -45,4 +44,7 @@ export function HomeConnectionPreview() {
 const styles = StyleSheet.create({
   screen: { flex: 1, pointerEvents: 'none' },
   content: { width: '100%', alignSelf: 'center' },
+  // As on the home tab, so that the toggle stays where it is when the tab takes over.
+  panes: { flexDirection: 'row', alignItems: 'center', gap: 24 },
+  cards: { flex: 1, maxWidth: 480 },
 });

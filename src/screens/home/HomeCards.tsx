@@ -84,7 +84,8 @@ function SubscriptionArea() {
   const navigation = useNavigation();
   const { initialSubscriptionSyncPending: isSyncing } = useAuth();
   const { access, showUpsellBanner, bannerDaysLeft, isGuestMode } = useUpsellState();
-  if (isSyncing) return <SubscriptionSkeleton />;
+  // A free account has its traffic card instead.
+  if (isSyncing) return access.isFreeTier ? null : <SubscriptionSkeleton />;
   if (showUpsellBanner && !access.isFreeTier) {
     const choosePlan = () => navigation.navigate('Plans', { context: 'trial_banner' });
     return (

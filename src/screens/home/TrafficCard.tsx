@@ -91,17 +91,20 @@ export function TrafficCard({ subscription, access, firstMonthOffer }: TrafficCa
 
 /** As high as the card, whose figures are hidden until the account has been read. */
 export function TrafficSkeleton() {
+  const { t } = useTranslation();
   return (
-    <CRCard padding={14} style={styles.card}>
-      <View style={styles.head}>
-        <Shimmer width={20} height={20} borderRadius={10} />
-        <View style={[styles.texts, styles.lines]}>
-          <Shimmer width="42%" height={13} />
-          <Shimmer width="70%" height={11} />
+    <View accessible aria-label={t('common.loading')}>
+      <CRCard padding={14} style={styles.card}>
+        <View style={styles.head}>
+          <Shimmer width={20} height={20} borderRadius={10} />
+          <View style={[styles.texts, styles.lines]}>
+            <Shimmer width="42%" height={13} />
+            <Shimmer width="70%" height={11} />
+          </View>
         </View>
-      </View>
-      <Shimmer height={7} borderRadius={4} />
-    </CRCard>
+        <Shimmer height={7} borderRadius={4} />
+      </CRCard>
+    </View>
   );
 }
 
