@@ -10,8 +10,15 @@ import { CRTitle } from '@/ui/CRTitle';
 
 /** Tells, before the first tunnel, what data the VPN uses; the waiting connect goes on with the answer. */
 export function AndroidVpnDisclosure() {
-  const { t } = useTranslation();
   const isRequested = useSyncExternalStore(subscribeToVpnConsent, isVpnConsentRequested);
+  const [wasRequested, setWasRequested] = useState(false);
+  if (isRequested && !wasRequested) setWasRequested(true);
+  // Most starts never need it.
+  return wasRequested ? <DisclosureSheet isRequested={isRequested} /> : null;
+}
+
+function DisclosureSheet({ isRequested }: { isRequested: boolean }) {
+  const { t } = useTranslation();
   const [answer, setAnswer] = useState<boolean | null>(null);
   const [busy, setBusy] = useState(false);
   const [failed, setFailed] = useState(false);

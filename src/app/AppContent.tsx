@@ -3,6 +3,7 @@ import { deviceInfo } from '@/platform/deviceInfo';
 import { StatusBar } from '@/platform/statusBar';
 import { useAuth } from '@/session/useAuth';
 import { useTheme } from '@/ui/theme';
+import { InterimView } from './BootSplashGate';
 import {
   NetworkSwitchWatcherBridge,
   QueryNetworkSyncBridge,
@@ -43,7 +44,7 @@ export function AppContent({ keepHomeVisibleWhileLoading }: AppContentProps) {
         translucent={false}
       />
       <DeepLinkHandler />
-      {authHydrating ? fallback : <Interface />}
+      {authHydrating ? <InterimView>{fallback}</InterimView> : <Interface />}
       {authHydrating || isTV ? null : <StatusBarScrim color={theme.background} />}
     </>
   );

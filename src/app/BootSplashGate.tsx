@@ -1,13 +1,15 @@
-import { useEffect } from 'react';
-import { afterInteractions } from '@/core/afterInteractions';
+import { useEffect, type ReactNode } from 'react';
+import { afterInteractions, createInteractionHandle } from '@/core/afterInteractions';
+import { createStore, useStore } from '@/core/store';
 import { bootSplash } from '@/platform/bootSplash';
 import { startupMark } from './startupMark';
 
 const LATEST_MS = 450;
 
-let isHidden = false;
+/** Whether the system's start picture still covers the window. */
+const isCovered = createStore(true);
 
-/** Takes the system's start picture away as soon as something is drawn beneath it. */
+/** Takes the start picture away as soon as the first screen is drawn beneath it, and in any case soon. */
 export function BootSplashGate() {
   useEffect(() => {
     const drawn = afterInteractions(() => {
@@ -23,9 +25,19 @@ export function BootSplashGate() {
 }
 
 function hideOnce(): void {
-  if (isHidden) return;
-  isHidden = true;
+  if (!isCovered.get()) return;
+  isCovered.set(false);
   startupMark('bootsplash_hide');
-  // Without the splash there is nothing to hide.
+  // Without the picture there is nothing to hide.
   bootSplash.hide({ fade: true }).catch(() => undefined);
+}
+
+/**
+ * Stands where the first screen will be. As long as nobody can see it nothing is drawn, since that would
+ * only delay the screen; the start picture waits for it meanwhile.
+ */
+export function InterimView({ children }: { children: ReactNode }) {
+  const covered = useStore(isCovered);
+  useEffect(() => (covered ? createInteractionHandle() : undefined), [covered]);
+  return covered ? null : children;
 }

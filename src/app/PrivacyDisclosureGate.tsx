@@ -1,10 +1,11 @@
-import { useEffect, useRef, useState, type ReactNode } from 'react';
+import { useLayoutEffect, useRef, useState, type ReactNode } from 'react';
 import {
   acceptPrivacyDisclosure,
   hasAcceptedPrivacyDisclosure,
   setTelemetryConsent,
 } from '@/core/telemetryConsent';
 import { deviceInfo } from '@/platform/deviceInfo';
+import { InterimView } from './BootSplashGate';
 import { HomeConnectionPreview } from './HomeConnectionPreview';
 import { LaunchScreen } from './LaunchScreen';
 import { PrivacyNotice } from './PrivacyNotice';
@@ -23,7 +24,8 @@ export function PrivacyDisclosureGate({ children }: PrivacyDisclosureGateProps) 
   const [storeFailed, setStoreFailed] = useState(false);
   const accepting = useRef(false);
 
-  useEffect(() => {
+  // Asked before anything is painted: the whole start waits for the answer.
+  useLayoutEffect(() => {
     let mounted = true;
     hasAcceptedPrivacyDisclosure()
       .catch(() => false)
@@ -51,14 +53,15 @@ export function PrivacyDisclosureGate({ children }: PrivacyDisclosureGateProps) 
     accepting.current = false;
   };
 
+  const behind = deviceInfo.isTV ? <LaunchScreen /> : <HomeConnectionPreview />;
   return (
     <>
       {phase === 'accepted' || phase === 'accepted-now' ? (
         children(phase === 'accepted-now')
-      ) : deviceInfo.isTV ? (
-        <LaunchScreen />
+      ) : phase === 'undetermined' ? (
+        <InterimView>{behind}</InterimView>
       ) : (
-        <HomeConnectionPreview />
+        behind
       )}
       <PrivacyNotice visible={phase === 'notice'} busy={busy} storeFailed={storeFailed} onAccept={accept} />
     </>

@@ -51,6 +51,9 @@ export function loadFonts(): void {
   sheet.id = 'corvath-fonts';
   sheet.textContent = faces.join('\n');
   document.head.append(sheet);
+  // Fetched while the interface is being loaded: text laid out without them would be searched other faces
+  // for, and jump when they arrive.
+  for (const character of ['A', 'Я']) void document.fonts.load('16px "Corvath Sans"', character);
 }
 
 /** Each file serves all weights, so that no browser thickens a letter by itself. */

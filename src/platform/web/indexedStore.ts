@@ -21,6 +21,9 @@ function database(): Promise<IDBDatabase> {
   return opened;
 }
 
+/** Opening takes a while, which the start can use for loading the interface. */
+void database().catch(() => undefined);
+
 export function createIndexedStore(name: (typeof STORES)[number]): KeyValueStore {
   async function transact<T>(
     mode: IDBTransactionMode,
