@@ -59,7 +59,7 @@ function ErrorFallback({ onReset }: { onReset: () => void }) {
   return (
     <View style={[styles.screen, { backgroundColor: theme.background }]}>
       <View style={styles.column}>
-        <Text aria-hidden style={styles.sign}>
+        <Text aria-hidden style={[styles.sign, { color: theme.textPrimary }]}>
           ⚠️
         </Text>
         <Text role="heading" style={[styles.title, { color: theme.textPrimary }]}>

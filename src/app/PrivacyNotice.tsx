@@ -48,13 +48,15 @@ function NoticeArea({ busy, storeFailed, onAccept }: Omit<PrivacyNoticeProps, 'v
         <ScrollView style={styles.scroll} contentContainerStyle={styles.text} bounces={false}>
           <NoticeText storeFailed={storeFailed} />
         </ScrollView>
-        <View style={[styles.buttons, { borderTopColor: line }]}>
+        <View style={[styles.buttons, placement.isLow && styles.lowButtons, { borderTopColor: line }]}>
           <CRButton
+            size={placement.isLow ? 'md' : 'lg'}
             title={t('privacyRelease.withoutDiagnostics')}
             disabled={busy}
             onPress={() => onAccept(false)}
           />
           <CRButton
+            size={placement.isLow ? 'md' : 'lg'}
             kind="soft"
             title={t('privacyRelease.withDiagnostics')}
             disabled={busy}
@@ -103,6 +105,8 @@ function usePlacement() {
   const bottom = Math.max(insets.bottom, EDGE);
   const reserve = isLandscape || deviceInfo.isTV ? top : Math.min(312, 0.41 * height);
   return {
+    /** The text needs what the buttons can spare. */
+    isLow: height < 700,
     area: {
       paddingTop: top,
       paddingBottom: bottom,
@@ -129,7 +133,8 @@ const styles = StyleSheet.create({
   scroll: { flexGrow: 0, flexShrink: 1 },
   text: { padding: 22, gap: 12 },
   title: { fontSize: 25, lineHeight: 31, fontWeight: '700', fontFamily: Fonts.displayBold },
-  link: { alignSelf: 'flex-start', minHeight: 44, justifyContent: 'center' },
+  link: { alignSelf: 'flex-start', minHeight: 44, justifyContent: 'center', marginVertical: -8 },
   linkText: { fontSize: 14, lineHeight: 20, fontWeight: '600', fontFamily: Fonts.bodySemibold },
   buttons: { padding: 16, gap: 10, borderTopWidth: StyleSheet.hairlineWidth },
+  lowButtons: { padding: 12, gap: 8 },
 });

@@ -47,7 +47,7 @@ export function useServiceIncidentsQuery(
 async function fetchIncidents(context: IncidentContext): Promise<ServiceIncident[]> {
   const answer = await apiService.getServiceIncidents(context);
   if (!answer.success) throw new Error(answer.error || 'service incidents unavailable');
-  return filterResolvedForThisDevice(answer.data.incidents);
+  return filterResolvedForThisDevice(answer.data);
 }
 
 /** One after another: two contexts fetched together would otherwise lose each other's additions to the list. */
