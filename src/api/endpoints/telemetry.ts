@@ -72,9 +72,9 @@ export function ingestUserEvent(
   return acceptedOf(api.post('/user/events/', body), 'Не удалось отправить событие');
 }
 
-export function ingestAnalyticsEvents(events: readonly object[]): Promise<ApiResult> {
+export function ingestAnalyticsEvents(events: readonly object[], signal?: AbortSignal): Promise<ApiResult> {
   return acceptedOf(
-    api.post('/analytics/events/', { events }, { timeout: 5000 }),
+    api.post('/analytics/events/', { events }, { timeout: 5000, signal }),
     'Не удалось отправить аналитику',
   );
 }
