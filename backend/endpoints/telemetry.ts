@@ -1,8 +1,9 @@
+import { randomUUID } from 'node:crypto';
 import type { FastifyInstance } from 'fastify';
 import { Backend, bodyOf, callerOf, ok, optionalCaller, queryOf } from '../http';
 import { formOf } from '../forms';
 import { DAY } from '../plans';
-import { Account, hex, newId } from '../state';
+import { Account } from '../state';
 
 /** What applications report, and the counts that come of it. */
 export function telemetryEndpoints(app: FastifyInstance, { state }: Backend): void {
@@ -15,8 +16,9 @@ export function telemetryEndpoints(app: FastifyInstance, { state }: Backend): vo
   app.post('/analytics/events/', async (request) => {
     callerOf(state, request);
     const { events } = bodyOf(request);
-    if (Array.isArray(events)) state.reported.analytics.push(...events);
-    return ok({ accepted: Array.isArray(events) ? events.length : 0 });
+    const sent = Array.isArray(events) ? events : [];
+    addNew(state.reported.analytics, sent, 'event_id');
+    return ok({ accepted: sent.length });
   });
 
   app.post('/attribution/install/', async (request) => {
@@ -27,8 +29,10 @@ export function telemetryEndpoints(app: FastifyInstance, { state }: Backend): vo
 
   app.post('/diagnostics/reports/', async (request, reply) => {
     const form = await formOf(request);
-    state.reported.diagnostics.push(form ? { ...form.fields, ...form.texts } : bodyOf(request));
-    return reply.status(201).send(ok({ id: newId(state), short_id: hex(6).toUpperCase() }));
+    const report = form ? { ...form.fields, ...form.texts } : bodyOf(request);
+    addNew(state.reported.diagnostics, [report], 'client_report_id');
+    const id = String(report.client_report_id ?? randomUUID());
+    return reply.status(201).send(ok({ id, short_id: id.slice(0, 6).toUpperCase() }));
   });
 
   app.get('/streak/', async (request) => ok(streakRecord(callerOf(state, request).account)));
@@ -49,6 +53,17 @@ export function telemetryEndpoints(app: FastifyInstance, { state }: Backend): vo
     const caller = optionalCaller(state, request);
     return ok({ protected: queryOf(request).vpn_connected === 'true', account: caller?.account.id ?? null });
   });
+}
+
+/** Applications send again, under the same id, what they got no answer for. */
+function addNew(reports: unknown[], sent: unknown[], idField: string): void {
+  const idOf = (report: unknown) => (report as Record<string, unknown> | null)?.[idField];
+  const known = new Set(reports.map(idOf));
+  for (const report of sent) {
+    const id = idOf(report);
+    if (id === undefined || !known.has(id)) reports.push(report);
+    known.add(id);
+  }
 }
 
 const PRAISE = ['Анна', 'Игорь', 'Мария', 'Павел', 'Ольга', 'Тимур'].map((name, index) => ({

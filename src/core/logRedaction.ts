@@ -69,6 +69,8 @@ export function tailLines(text: string | null | undefined, maxBytes: number, max
 }
 
 export function utf8ByteLength(text: string): number {
+  // Most log lines, and on the device this search is many times faster than the loop.
+  if (!/[^\u0000-\u007f]/.test(text)) return text.length;
   let bytes = 0;
   for (let index = 0; index < text.length; index++) {
     const unit = text.charCodeAt(index);

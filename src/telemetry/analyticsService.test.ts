@@ -198,6 +198,27 @@ test('failed deliveries back off, and a restart in between neither loses nor rep
   expect(stored()).toEqual([]);
 });
 
+test('events whose answer got lost count once, and don’t go out again once the user has objected', async () => {
+  const requests = () => backend.state.requests.filter(({ path }) => path === '/analytics/events/');
+  const service = start();
+  await service.track('one');
+  backend.failNext({ path: '/analytics/events/', loseAnswer: true, times: 2 });
+  await service.flush();
+  expect(stored()).toHaveLength(2);
+  await service.flush(Date.now() + 5000);
+  expect(requests()).toHaveLength(3);
+  expect(typesOf(received())).toEqual(['app_opened', 'one']);
+  expect(stored()).toEqual([]);
+
+  await service.track('two');
+  backend.failNext({ path: '/analytics/events/', delayMs: 100, loseAnswer: true });
+  const delivery = service.flush();
+  while (received().length < 3) await new Promise((resolve) => setTimeout(resolve, 5));
+  await service.setEnabled(false);
+  await delivery;
+  expect(requests()).toHaveLength(4);
+});
+
 test('without consent nothing is recorded, and what was stored goes', async () => {
   const service = start();
   await service.track('before');

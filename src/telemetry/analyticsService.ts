@@ -48,6 +48,8 @@ export class AnalyticsService {
   private enabled: boolean | null = null;
   /** Raised by every choice; what was begun under an earlier one is dropped. */
   private consentGeneration = 0;
+  /** Calls off a delivery of that generation: without an answer it would go on to the fallback origin. */
+  private withdrawal = new AbortController();
   private initialized = false;
   private appMetricaInitialized = false;
   private installId = '';
@@ -87,6 +89,8 @@ export class AnalyticsService {
     this.enabled = enabled;
     const applied = setTelemetryConsent(enabled);
     const generation = ++this.consentGeneration;
+    this.withdrawal.abort();
+    this.withdrawal = new AbortController();
     this.cancelFlush();
     this.queueMemory = [];
     this.setAppMetricaSending(enabled);
@@ -199,7 +203,7 @@ export class AnalyticsService {
     try {
       const batch = (await this.loadQueue()).slice(0, BATCH_SIZE);
       if (batch.length === 0 || !this.isCurrent(generation)) return;
-      const delivered = await apiService.ingestAnalyticsEvents(batch).then(
+      const delivered = await apiService.ingestAnalyticsEvents(batch, this.withdrawal.signal).then(
         ({ success }) => success,
         () => false,
       );

@@ -6,6 +6,8 @@ import { setTelemetryConsent } from '@/core/telemetryConsent';
 import { simulated } from '@/platform/testing';
 import { VPNError } from '@/vpn/types';
 import { flushPendingReports, installDiagnostics, reportError } from './diagnostics';
+import type { DiagnosticsReport } from './diagnosticsReport';
+import { pendingReports } from './pendingReports';
 import { chooseTelemetry, everySecret, leaked } from './testConsent';
 import { BERLIN, playMachine } from './testSnapshot';
 
@@ -96,6 +98,20 @@ test('what the backend couldn’t take waits, and is sent once', async () => {
   await Promise.all([flushPendingReports(), flushPendingReports()]);
   await until(() => pending().length === 0);
   expect(codes(received()).sort()).toEqual(['A', 'B', 'C', 'D']);
+});
+
+test('a report whose answer got lost counts once', async () => {
+  backend.failNext({ path: PATH, loseAnswer: true });
+  await reportError('A', 'a');
+  await until(() => pending().length === 0);
+  expect(backend.state.requests.filter(({ path }) => path === PATH)).toHaveLength(2);
+  expect(codes(received())).toEqual(['A']);
+});
+
+test('long reports that wait stay few enough to be read again', async () => {
+  const report = (id: number) => ({ client_report_id: String(id), log_tail: 'x'.repeat(262_144) });
+  for (let id = 0; id < 10; id++) await pendingReports.add(report(id) as DiagnosticsReport, () => true);
+  expect(pending().map(({ client_report_id: id }) => id)).toEqual(['7', '8', '9']);
 });
 
 test('a refusal for too many reports silences the device for a while', async () => {

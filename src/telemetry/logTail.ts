@@ -62,6 +62,7 @@ async function tailOf(
     const start = end === 0 ? 0 : log.lastIndexOf('\n', end - 1) + 1;
     const written = log.slice(start, log[end - 1] === '\r' ? end - 1 : end);
     end = start - 1;
+    if (isOver()) await breathe();
     if (!keeps(written)) continue;
 
     let line = '';
@@ -81,7 +82,6 @@ async function tailOf(
     slice.push(line);
     bytes += size;
     count += 1;
-    if (isOver()) await breathe();
   }
   if (slice.length > 0) slices.push(slice.reverse().join('\n'));
   return { text: slices.reverse().join('\n'), bytes };

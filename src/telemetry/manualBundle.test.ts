@@ -1,5 +1,3 @@
-import { act, renderHook } from '@testing-library/react-native';
-import { Alert } from 'react-native';
 import { apiService } from '@/api/apiService';
 import { backendForTests, signInAsGuest } from '@/api/testBackend';
 import { appLog, flushAppLog } from '@/core/appLog';
@@ -10,7 +8,6 @@ import { appLogTail, nativeLogTail } from './logTail';
 import { buildManualBundle, composeBundle, MAX_BUNDLE_BYTES, sendManualBundle } from './manualBundle';
 import { chooseTelemetry, everySecret, leaked, SECRETS } from './testConsent';
 import { BERLIN } from './testSnapshot';
-import { useSendDiagnosticLogs } from './useSendDiagnosticLogs';
 
 // The device's forms need the device's network stack; the browser's run here.
 jest.mock('@/platform/formParts', () => jest.requireActual('@/platform/formParts/index.web'));
@@ -121,18 +118,4 @@ test('working in slices from the end gives what cleaning the whole would', async
     const native = tailLines(scrubNativeLogText(log), maxBytes, maxLines);
     expect((await nativeLogTail(log, { maxBytes, maxLines })).text).toBe(native);
   }
-});
-
-test('a screen’s action sends once and tells the result', async () => {
-  const alert = jest.spyOn(Alert, 'alert').mockImplementation(() => undefined);
-  const { result } = renderHook(() => useSendDiagnosticLogs('settings'));
-  await act(async () => {
-    const first = result.current.send();
-    await result.current.send();
-    await first;
-  });
-  expect(received()).toHaveLength(1);
-  expect(alert).toHaveBeenCalledTimes(1);
-  expect(alert.mock.calls[0]![0]).toBe('Logs sent');
-  expect(result.current.sending).toBe(false);
 });

@@ -36,13 +36,9 @@ export type ManualBundleResult =
 export async function sendManualBundle(source: BundleSource = 'settings'): Promise<ManualBundleResult> {
   try {
     appLog.info('diagnostics', `manual bundle requested source=${source}`);
-    const { report, text } = await buildManualBundle();
-    const context = await manualContext(source);
+    const { report, text } = await buildManualBundle(source);
     const filename = `corvath-${report.platform}-${report.created_at.replace(/[:.]/g, '-')}.txt`;
-    const { status, id, shortId } = await apiService.submitDiagnosticsReport(
-      { ...report, context },
-      { text, filename },
-    );
+    const { status, id, shortId } = await apiService.submitDiagnosticsReport(report, { text, filename });
     if ((status === 200 || status === 201) && shortId) {
       appLog.info('diagnostics', `manual bundle sent short_id=${shortId}`);
       return { ok: true, shortId, id };
@@ -54,7 +50,9 @@ export async function sendManualBundle(source: BundleSource = 'settings'): Promi
   }
 }
 
-export async function buildManualBundle(): Promise<{ report: DiagnosticsReport; text: string }> {
+export async function buildManualBundle(
+  source: BundleSource = 'settings',
+): Promise<{ report: DiagnosticsReport; text: string }> {
   await flushAppLog();
   const identity = await readReportIdentity();
   const [summary, log, nativeLogs, logTail] = await Promise.all([
@@ -70,15 +68,11 @@ export async function buildManualBundle(): Promise<{ report: DiagnosticsReport; 
     ...identity,
     error_code: 'MANUAL_REPORT',
     message: 'User-initiated diagnostics bundle',
-    context: await manualContext('settings'),
+    context: buildContext({ source, analytics_consent: await hydrateTelemetryConsent() }),
     log_tail: logTail,
     created_at: new Date().toISOString(),
   };
   return { report, text };
-}
-
-async function manualContext(source: BundleSource): Promise<Record<string, unknown>> {
-  return buildContext({ source, analytics_consent: await hydrateTelemetryConsent() });
 }
 
 /** The texts cleaned, each with its end, so that the whole stays within its bound. */

@@ -3,6 +3,8 @@ import { keyValueStore } from '@/platform/keyValueStore';
 import type { DiagnosticsReport } from './diagnosticsReport';
 
 export const MAX_PENDING_REPORTS = 10;
+/** In characters. Android stores more than 2 MB under a key, but can't read it any more. */
+const MAX_STORED_LENGTH = 1_000_000;
 const KEY = '@corvath:diag_pending_reports_v1';
 
 const inOrder = createSerialChain();
@@ -33,8 +35,14 @@ async function read(): Promise<DiagnosticsReport[]> {
 }
 
 async function write(reports: DiagnosticsReport[]): Promise<void> {
+  const newest = reports.slice(-MAX_PENDING_REPORTS);
+  let text = JSON.stringify(newest);
+  while (text.length > MAX_STORED_LENGTH) {
+    newest.shift();
+    text = JSON.stringify(newest);
+  }
   try {
-    await keyValueStore.setItem(KEY, JSON.stringify(reports.slice(-MAX_PENDING_REPORTS)));
+    await keyValueStore.setItem(KEY, text);
   } catch {
     // The report is on its way all the same; only a restart would lose it.
   }

@@ -8,7 +8,7 @@ interface ErrorUtils {
 export const errorHook: ErrorHook = {
   install(handler) {
     const utils = (globalThis as { ErrorUtils?: ErrorUtils }).ErrorUtils;
-    if (!utils) return () => undefined;
+    if (!utils) return;
     const previous = utils.getGlobalHandler();
     utils.setGlobalHandler((error, isFatal) => {
       const passOn = () => previous?.(error, isFatal);
@@ -21,6 +21,5 @@ export const errorHook: ErrorHook = {
       if (work && isFatal) work.then(passOn, passOn);
       else passOn();
     });
-    return () => utils.setGlobalHandler(previous);
   },
 };

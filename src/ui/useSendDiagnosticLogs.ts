@@ -1,13 +1,13 @@
 import { useRef, useState } from 'react';
 import { useTranslation } from '@/i18n/useTranslation';
 import { showAlert } from '@/platform/alerts';
-import { triggerHaptic } from '@/ui/haptics';
 import {
   describeManualBundleResult,
   sendManualBundle,
   type BundleSource,
   type ManualBundleResult,
-} from './manualBundle';
+} from '@/telemetry/manualBundle';
+import { triggerHaptic } from './haptics';
 
 interface SendOptions {
   /** Takes the result in place of the usual alert. */
