@@ -28,6 +28,16 @@ export function createAccount(state: BackendState, name: string): Account {
   return account;
 }
 
+/** The free tier gets its traffic anew with each period. */
+export function renewFreeTraffic(state: BackendState): void {
+  for (const account of state.accounts.values()) {
+    const { status, trafficResetAt } = account.plan;
+    if (status === 'free' && trafficResetAt && Date.parse(trafficResetAt) <= Date.now()) {
+      account.plan = freePlan();
+    }
+  }
+}
+
 export interface DeviceDetails {
   name?: string;
   type?: string;

@@ -100,7 +100,7 @@ function pageBody(state: BackendState): string {
     const switches = Object.entries(SWITCHES).filter(([, one]) => one.group === group);
     const row = switches.map(([name, { label, isOn }]) => {
       const pressed = isOn ? ` aria-pressed="${isOn(state)}"` : '';
-      return `<button data-switch="${name}"${pressed}>${escapeHtml(label)}</button>`;
+      return `<button data-post="/dev/switch/${name}"${pressed}>${escapeHtml(label)}</button>`;
     });
     return `<h2>${escapeHtml(group)}</h2><div>${row.join('')}</div>`;
   });
@@ -110,11 +110,12 @@ function pageBody(state: BackendState): string {
     ${buttons.join('')}
     ${table('Accounts', accounts!)}${table('E-mails', emails!)}${table('Payments', payments!)}
     ${table('Latest requests', requests!.reverse())}
+    <h2>Everything</h2><div><button data-post="/dev/reset">Forget all accounts</button></div>
     <script>
       addEventListener('click', async ({ target }) => {
-        const name = target.dataset?.switch;
-        if (!name) return;
-        const answer = await fetch('/dev/switch/' + name, { method: 'POST' });
+        const path = target.dataset?.post;
+        if (!path) return;
+        const answer = await fetch(path, { method: 'POST' });
         if (answer.ok) location.reload();
         else alert((await answer.json()).error);
       });

@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { FastifyInstance } from 'fastify';
+import { renewFreeTraffic } from './accounts';
 import { Backend, Refusal } from './http';
 import { settlePayments } from './payments';
 import { takeFault } from './remoteControl';
@@ -24,6 +25,7 @@ export function answerAsOrdered(api: FastifyInstance, { state, origin }: Backend
   api.addHook('preHandler', async (request, reply) => {
     const { control, requests } = state;
     settlePayments(state);
+    renewFreeTraffic(state);
     const [path = ''] = request.url.replace(/^\/api\/mobile\/v1/, '').split('?');
     const record = {
       origin,

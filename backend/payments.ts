@@ -71,7 +71,7 @@ export function addDays(account: Account, days: number): void {
 
 function deliver(state: BackendState, account: Account, payment: Payment): void {
   const { plan } = account;
-  if (payment.kind === 'addon') plan.trafficLimitBytes = (plan.trafficLimitBytes ?? 0) + 3 * GB;
+  if (payment.kind === 'addon' && plan.trafficLimitBytes !== null) plan.trafficLimitBytes += 3 * GB;
   if (payment.kind === 'extra_device') plan.maxDevices += 1;
   if (payment.kind === 'card') plan.paymentMethod = savedMethod(payment.method);
   const gift = payment.giftId && state.commerce.gifts.get(payment.giftId);

@@ -6,15 +6,18 @@ export const GB = 1_073_741_824;
 export const inFuture = (ms: number) => new Date(Date.now() + ms).toISOString();
 export const now = () => new Date().toISOString();
 
+const FREE_PERIOD = 30 * DAY;
+
+/** What a first start gives: enough to try the service, for as long as one likes. */
 export function freePlan(): Plan {
   return {
     status: 'free',
     endsAt: null,
     trialStartedAt: null,
     trialEndsAt: null,
-    trafficLimitBytes: 10 * GB,
+    trafficLimitBytes: 3 * GB,
     trafficUsedBytes: 0,
-    trafficResetAt: inFuture(30 * DAY),
+    trafficResetAt: inFuture(FREE_PERIOD),
     maxDevices: 1,
     period: null,
     autoRenew: false,

@@ -80,6 +80,31 @@ test('every switch can be turned from outside', async () => {
   expect((await http.get(`${backend.url}/dev/state`)).data.data.accounts).toEqual([]);
 });
 
+test('a restart signs nobody out, and leaves the switches behind', async () => {
+  const stateFile = join(await mkdtemp(join(tmpdir(), 'corvath-')), 'backend.state');
+  const before = await startBackend({ stateFile });
+  const registered = await http.post(`${before.url}${API}/devices/register/`, { device_key: 'phone-1' });
+  const { accessToken, guest_id } = registered.data.data;
+  before.state.control.origins.primary = 'failing';
+  await before.close();
+
+  const after = await startBackend({ stateFile });
+  expect((await me(accessToken, after.url)).data.data.user.id).toBe(guest_id);
+  await after.close();
+});
+
+test('a free guest may connect, with new traffic in each period', async () => {
+  const { accessToken } = await register('phone-free');
+  const [account] = [...backend.state.accounts.values()].slice(-1);
+  Object.assign(account!.plan, {
+    trafficUsedBytes: account!.plan.trafficLimitBytes,
+    trafficResetAt: new Date().toISOString(),
+  });
+  const { entitlements } = (await me(accessToken)).data.data;
+  expect(entitlements).toMatchObject({ status: 'free', can_connect: true, traffic_used_bytes: 0 });
+  expect(Date.parse(entitlements.traffic_reset_at)).toBeGreaterThan(Date.now());
+});
+
 test('serves the application beside the backend, and nothing outside its folder', async () => {
   const pages: [string, number, string][] = [
     ['/', 200, '<title>app</title>'],

@@ -19,6 +19,7 @@ import { answerRefusal, Backend, ok, Refusal } from './http';
 import { allowEveryOrigin, answerAsOrdered } from './origins';
 import { providerPage } from './providerPage';
 import { releasePages } from './releases';
+import { keepState } from './savedState';
 import { BackendState, createState } from './state';
 import { serveFiles } from './staticFiles';
 
@@ -29,6 +30,8 @@ export interface BackendOptions {
   host?: string;
   /** The built browser version, served at the primary address. */
   staticDir?: string;
+  /** Where the state outlives this process; without it the state is gone with the backend. */
+  stateFile?: string;
   log?: (line: string) => void;
 }
 
@@ -41,8 +44,9 @@ export interface RunningBackend {
 
 /** Starts the service's two origins over one state. */
 export async function startBackend(options: BackendOptions = {}): Promise<RunningBackend> {
-  const { port = 0, fallbackPort = 0, host = '127.0.0.1', staticDir, log = () => {} } = options;
+  const { port = 0, fallbackPort = 0, host = '127.0.0.1', staticDir, stateFile, log = () => {} } = options;
   const state = createState();
+  const stopSaving = stateFile ? keepState(state, stateFile) : () => {};
   const primary = createOrigin({ state, origin: 'primary', log }, staticDir);
   const fallback = createOrigin({ state, origin: 'fallback', log });
   const addresses = { API_BASE_URL: '', API_FALLBACK_URL: '' };
@@ -55,6 +59,7 @@ export async function startBackend(options: BackendOptions = {}): Promise<Runnin
   );
   const close = async () => {
     await Promise.all([primary.close(), fallback.close()]);
+    stopSaving();
   };
   try {
     const url = await primary.listen({ port, host });

@@ -7,8 +7,8 @@ export interface BackendState {
   accounts: Map<string, Account>;
   sessions: Map<string, Session>;
   accessTokens: Map<string, { sessionId: string; expiresAt: number }>;
-  /** Secret path segment of each account's subscription link. */
-  linkTokens: Map<string, string>;
+  /** Each account's subscription link: its secret path segment, and the user id in the lines behind it. */
+  links: Map<string, { token: string; uuid: string }>;
   emailCodes: Map<string, EmailCode>;
   telegramLinks: Map<string, TelegramLink>;
   /** Tokens that the bot hands back to the application, with the Telegram user that each stands for. */
@@ -217,7 +217,7 @@ export function createState(): BackendState {
     accounts: new Map(),
     sessions: new Map(),
     accessTokens: new Map(),
-    linkTokens: new Map(),
+    links: new Map(),
     emailCodes: new Map(),
     telegramLinks: new Map(),
     telegramTokens: new Map(),

@@ -1,6 +1,6 @@
 import { startBackend } from '../backend/server';
 import { requireFreePort, requireNode } from './environment';
-import { buildWeb, WEB_DIR } from './webBuild';
+import { buildWeb, STATE_FILE, WEB_DIR } from './webBuild';
 
 async function start(): Promise<void> {
   requireNode();
@@ -8,7 +8,13 @@ async function start(): Promise<void> {
   await requireFreePort(port);
   await requireFreePort(port + 1);
   buildWeb();
-  const backend = await startBackend({ port, fallbackPort: port + 1, staticDir: WEB_DIR, log: console.log });
+  const backend = await startBackend({
+    port,
+    fallbackPort: port + 1,
+    staticDir: WEB_DIR,
+    stateFile: STATE_FILE,
+    log: console.log,
+  });
   console.log(`\nCorvath VPN is ready: ${backend.url}\nThe service behind it:  ${backend.url}/dev/\n`);
 }
 

@@ -6,6 +6,8 @@ import { fail } from './environment';
 
 const ROOT = resolve(__dirname, '..');
 export const WEB_DIR = join(ROOT, 'dist/web');
+/** What the development backend knows between two runs. */
+export const STATE_FILE = join(ROOT, 'dist/backend.state');
 const STAMP = join(ROOT, 'dist/web.stamp');
 const SOURCES = ['src', 'public', 'index.ts', 'app.config.ts', 'babel.config.js', 'package-lock.json'];
 

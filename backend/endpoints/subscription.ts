@@ -21,9 +21,9 @@ export function subscriptionEndpoints(app: FastifyInstance, { state }: Backend):
     const device = account.devices.find((one) => one.clientDeviceId === session.installationId);
     return ok({
       subscription_url: subscriptionLink(state, request, account),
-      subscription_base64: Buffer.from(subscriptionText(device?.uuid ?? linkUuid(account))).toString(
-        'base64',
-      ),
+      subscription_base64: Buffer.from(
+        subscriptionText(device?.uuid ?? linkOf(state, account).uuid),
+      ).toString('base64'),
     });
   });
 
@@ -48,17 +48,14 @@ export function subscriptionEndpoints(app: FastifyInstance, { state }: Backend):
 export function subscriptionLinkPage(app: FastifyInstance, { state }: Backend): void {
   app.get('/sub/:token', async (request, reply) => {
     const token = param(request, 'token');
-    const accountId = [...state.linkTokens].find(([, one]) => one === token)?.[0];
-    const account = accountId && state.accounts.get(accountId);
-    if (!account) return reply.status(404).type('text/plain').send('not found');
-    return reply.type('text/plain; charset=utf-8').send(subscriptionText(linkUuid(account)));
+    const link = [...state.links.values()].find((one) => one.token === token);
+    if (!link) return reply.status(404).type('text/plain').send('not found');
+    return reply.type('text/plain; charset=utf-8').send(subscriptionText(link.uuid));
   });
 }
 
 export function subscriptionLink(state: BackendState, request: FastifyRequest, account: Account): string {
-  const token = state.linkTokens.get(account.id) ?? hex(32);
-  state.linkTokens.set(account.id, token);
-  return `${request.protocol}://${request.host}/sub/${token}`;
+  return `${request.protocol}://${request.host}/sub/${linkOf(state, account).token}`;
 }
 
 function refuseWithoutAccess(account: Account): void {
@@ -67,10 +64,8 @@ function refuseWithoutAccess(account: Account): void {
   }
 }
 
-const linkUuids = new WeakMap<Account, string>();
-
-function linkUuid(account: Account): string {
-  const uuid = linkUuids.get(account) ?? account.devices[0]?.uuid ?? randomUUID();
-  linkUuids.set(account, uuid);
-  return uuid;
+function linkOf({ links }: BackendState, account: Account) {
+  const link = links.get(account.id) ?? { token: hex(32), uuid: account.devices[0]?.uuid ?? randomUUID() };
+  links.set(account.id, link);
+  return link;
 }
