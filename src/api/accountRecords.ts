@@ -1,4 +1,5 @@
-import { firstPresent, asRecord, withoutAbsent, type JsonRecord } from '@/core/jsonRecord';
+import { dateText } from '@/core/dates';
+import { asRecord, firstPresent, textOf, withoutAbsent, type JsonRecord } from '@/core/jsonRecord';
 import type { AccountSession, MobileMe, SessionRole, Subscription, User } from '@/core/records';
 import { storage } from '@/core/storage';
 import { computeDaysLeftFromExpiresAt, normalizeSubscription } from '@/core/subscription';
@@ -26,13 +27,19 @@ export function normalizeRole(role: unknown, fallback: SessionRole = 'unknown'):
 /** Stores the tokens of a sign-in answer; undefined when it has no access token. */
 export async function persistMobileSessionTokens(answer: unknown): Promise<string | undefined> {
   const data = asRecord(answer);
-  const accessToken = trimmed(firstPresent(data, ['accessToken', 'access_token', 'access', 'token']));
-  const refreshToken = trimmed(firstPresent(data, ['refreshToken', 'refresh_token']));
+  const accessToken = textOf(firstPresent(data, ['accessToken', 'access_token', 'access', 'token'])).trim();
+  const refreshToken = textOf(firstPresent(data, ['refreshToken', 'refresh_token'])).trim();
   // A refresh token alone would take the place of the one that belongs to the session still running.
   if (!accessToken) return undefined;
-  await storage.setAuthToken(accessToken);
-  if (refreshToken) await storage.setRefreshToken(refreshToken);
+  await storeTokens(accessToken, refreshToken);
   return accessToken;
+}
+
+/** A logout meanwhile must not leave the refresh token behind. */
+export async function storeTokens(accessToken: string, refreshToken?: string): Promise<void> {
+  const epoch = storage.getSessionEpoch();
+  await storage.setAuthToken(accessToken);
+  if (refreshToken && storage.getSessionEpoch() === epoch) await storage.setRefreshToken(refreshToken);
 }
 
 /** The account as "/me/" tells it, its subscription brought up to date with account and entitlements. */
@@ -90,10 +97,10 @@ function currentSubscription(
   account: JsonRecord | null,
   entitlements: JsonRecord | null,
 ): Subscription {
-  const sentStatus = trimmed(account?.status ?? entitlements?.status);
+  const sentStatus = textOf(account?.status ?? entitlements?.status).trim();
   const status = ACCOUNT_STATUSES.includes(sentStatus) ? sentStatus : undefined;
   const paysOrTries = status === 'trial' || status === 'paid';
-  const expiry = textOrNull(
+  const expiry = dateText(
     account?.expires_at ??
       entitlements?.expires_at ??
       account?.subscription_ends_at ??
@@ -118,8 +125,8 @@ function currentSubscription(
   const isActive = paysOrTries || base.isActive;
   const isTrial = status === 'trial' || base.isTrial;
   const expiresAt = expiry ?? base.expiresAt;
-  const trialStartedAt = textOrNull(account?.trial_started_at) ?? base.trialStartedAt;
-  const trialEndsAt = textOrNull(account?.trial_ends_at) ?? base.trialEndsAt;
+  const trialStartedAt = dateText(account?.trial_started_at) ?? base.trialStartedAt;
+  const trialEndsAt = dateText(account?.trial_ends_at) ?? base.trialEndsAt;
   const daysLeft = computeDaysLeftFromExpiresAt(expiresAt);
   const devicesUsed = numberFrom(entitlements?.devices_used);
   const devicesLimit = numberFrom(entitlements?.devices_limit);
@@ -142,7 +149,7 @@ function currentSubscription(
     canConnect: Boolean(entitlements?.can_connect ?? isActive),
     fullSpeed: Boolean(entitlements?.full_speed ?? isActive),
     speedLimitMbps: numberFrom(entitlements?.speed_limit_mbps) ?? null,
-    defaultLocationId: textOrNull(entitlements?.default_location_id),
+    defaultLocationId: textOf(entitlements?.default_location_id) || null,
     trafficLimitGb: numberFrom(entitlements?.traffic_limit_gb) ?? null,
     trafficLimitBytes: numberFrom(entitlements?.traffic_limit_bytes) ?? null,
     trafficUsedBytes: numberFrom(entitlements?.traffic_used_bytes) ?? null,
@@ -150,20 +157,12 @@ function currentSubscription(
     trafficUsedRatio: numberFrom(entitlements?.traffic_used_ratio) ?? null,
     trafficWarning80: Boolean(entitlements?.traffic_warning_80),
     trafficExhausted: Boolean(entitlements?.traffic_exhausted),
-    trafficResetAt: textOrNull(entitlements?.traffic_reset_at),
+    trafficResetAt: dateText(entitlements?.traffic_reset_at),
     deviceCount: devicesUsed ?? base.deviceCount,
     maxDevices: devicesLimit ?? base.maxDevices,
     devicesUsed: devicesUsed ?? base.devicesUsed ?? base.deviceCount,
     devicesLimit: devicesLimit ?? base.devicesLimit ?? base.maxDevices,
   });
-}
-
-function trimmed(value: unknown): string {
-  return value === null || value === undefined ? '' : String(value).trim();
-}
-
-function textOrNull(value: unknown): string | null {
-  return value === null || value === undefined ? null : String(value);
 }
 
 function numberFrom(value: unknown): number | undefined {

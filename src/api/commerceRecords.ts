@@ -1,4 +1,6 @@
-import { asRecord, firstPresent, stringFrom } from './result';
+import { parseValidDate } from '@/core/dates';
+
+import { asRecord, firstPresent, stringFrom, textOf } from './result';
 import type { JsonRecord } from './result';
 
 export interface ExtraDeviceOffer {
@@ -278,7 +280,7 @@ export function normalizeFirstMonthOffer(value: unknown): FirstMonthOffer | null
       amountRub > 0 &&
       oldAmountRub > amountRub,
   );
-  const usable = offerId && !Number.isNaN(Date.parse(expiresAt)) && discountPercent > 0 && lowered.length > 0;
+  const usable = offerId && parseValidDate(expiresAt) && discountPercent > 0 && lowered.length > 0;
   return usable ? { offerId, expiresAt, discountPercent, prices: lowered } : null;
 }
 
@@ -316,10 +318,6 @@ function amountOf(value: unknown): number | null {
   if (raw === undefined || raw === null || raw === '') return null;
   const amount = finite(raw);
   return amount !== undefined && amount >= 0 ? amount : null;
-}
-
-function textOf(value: unknown): string {
-  return value === undefined || value === null ? '' : String(value);
 }
 
 /** A number as JavaScript converts it; undefined for what is missing or no finite number. */

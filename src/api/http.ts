@@ -96,8 +96,8 @@ function failureOf(error: AxiosError, request: BackendRequest): TransportFailure
     });
   }
   const cancelled = isCancel(error);
-  const message =
-    cancelled || UNREACHABLE.test(error.message) ? error.message : `Network Error: ${error.message}`;
+  const cause = cancelled ? 'Request aborted' : error.message;
+  const message = UNREACHABLE.test(cause) ? cause : `Network Error: ${cause}`;
   return new TransportFailure(message, { code, request, cancelled });
 }
 

@@ -39,6 +39,14 @@ test('stores the tokens that a sign-in answer has, and only those', async () => 
   expect(simulated.secret('com.corvath.vpn.auth_token')).toBe('t');
 });
 
+test('a logout while the tokens are stored leaves none behind', async () => {
+  const storing = persistMobileSessionTokens({ accessToken: 'a', refreshToken: 'r' });
+  storage.invalidateSession();
+  await storage.clearAuth();
+  await storing;
+  expect([await storage.getAuthToken(), await storage.getRefreshToken()]).toEqual([null, null]);
+});
+
 test('a protected operation is offered only when the backend says exactly so', async () => {
   const feature_flags = { mobile_safe_access_replacement_v1: true, mobile_account_identities_v1: 'true' };
   const server = await startTestServer((_request, count) =>

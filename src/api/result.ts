@@ -1,4 +1,4 @@
-export { asRecord, firstPresent, firstString, stringFrom, type JsonRecord } from '@/core/jsonRecord';
+export { asRecord, firstPresent, firstString, stringFrom, textOf, type JsonRecord } from '@/core/jsonRecord';
 
 /** The body of every backend answer. */
 export interface ApiEnvelope<T = unknown> {

@@ -207,7 +207,7 @@ test('a request that its caller cancelled goes nowhere else', async () => {
   const controller = new AbortController();
   const request = statusOf(client.get('/a/', { signal: controller.signal }));
   setTimeout(() => controller.abort(), 50);
-  expect(typeof (await request)).toBe('string');
+  expect(await request).toBe('Request aborted');
   expect(second.seen).toEqual([]);
 });
 

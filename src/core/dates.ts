@@ -12,6 +12,12 @@ export function parseValidDate(value: unknown): Date | null {
   return Number.isNaN(date.getTime()) ? null : date;
 }
 
+/** A date as records keep it: texts stay as they were sent, milliseconds become one. */
+export function dateText(value: unknown): string | null {
+  if (value === undefined || value === null) return null;
+  return typeof value === 'number' ? (parseValidDate(value)?.toISOString() ?? null) : String(value);
+}
+
 function parseIsoDate(text: string): Date | null {
   const parts = ISO_DATE.exec(text);
   if (!parts) return null;

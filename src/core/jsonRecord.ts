@@ -11,6 +11,11 @@ export function stringFrom(value: unknown): string | undefined {
   return undefined;
 }
 
+/** Whatever came, as text; "" for nothing. */
+export function textOf(value: unknown): string {
+  return value === undefined || value === null ? '' : String(value);
+}
+
 export function firstString(
   record: JsonRecord | null | undefined,
   keys: readonly string[],

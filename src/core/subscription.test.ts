@@ -51,6 +51,7 @@ test.each<[string, unknown, object | null]>([
   ['the first flag wins', { pk: 1, isActive: false, is_active: true }, { isActive: false }],
   ['days rounded down', { id: 1, days_left: 2.7 }, { daysLeft: 2, days_left: 2 }],
   ['days below zero', { id: 1, daysLeft: -3 }, { daysLeft: 0 }],
+  ['an end in milliseconds', { id: 1, expires_at: NOW + 1 }, { expiresAt: at(1), daysLeft: 1 }],
   ['days as text', { id: 1, daysLeft: '5', expiresAt: at(-1) }, { daysLeft: 0 }],
 ])('subscription from %s', (_case, input, expected) => {
   const subscription = normalizeSubscription(input);

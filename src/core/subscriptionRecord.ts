@@ -1,5 +1,5 @@
 import { DEFAULT_MAX_DEVICES } from './config';
-import { parseValidDate } from './dates';
+import { dateText, parseValidDate } from './dates';
 import { asRecord, firstPresent, withoutAbsent, type JsonRecord } from './jsonRecord';
 import type { Subscription } from './records';
 import { normalizeRenewalSummary } from './renewal';
@@ -15,9 +15,9 @@ export function normalizeSubscription(input: unknown): Subscription | null {
 
   const isActive = flag(record, 'isActive', 'is_active');
   const isTrial = flag(record, 'isTrial', 'is_trial');
-  const expiresAt = text(record, 'expiresAt', 'expires_at') ?? null;
-  const trialStartedAt = text(record, 'trialStartedAt', 'trial_started_at') ?? null;
-  const trialEndsAt = text(record, 'trialEndsAt', 'trial_ends_at') ?? null;
+  const expiresAt = dateText(firstPresent(record, ['expiresAt', 'expires_at']));
+  const trialStartedAt = dateText(firstPresent(record, ['trialStartedAt', 'trial_started_at']));
+  const trialEndsAt = dateText(firstPresent(record, ['trialEndsAt', 'trial_ends_at']));
   const sentDays = firstPresent(record, ['daysLeft', 'days_left']);
   const daysLeft = isFiniteNumber(sentDays)
     ? Math.max(0, Math.floor(sentDays))
@@ -41,7 +41,7 @@ export function normalizeSubscription(input: unknown): Subscription | null {
     days_left: daysLeft,
     renewalSummary: normalizeRenewalSummary(record.renewalSummary),
     autoRenew: firstPresent(record, ['autoRenew', 'auto_renew']) ?? false,
-    createdAt: text(record, 'createdAt', 'created_at') ?? new Date().toISOString(),
+    createdAt: dateText(firstPresent(record, ['createdAt', 'created_at'])) ?? new Date().toISOString(),
     deviceCount: count(record, 'deviceCount', 'devicesUsed') ?? 0,
     maxDevices: count(record, 'maxDevices', 'devicesLimit') ?? DEFAULT_MAX_DEVICES,
     devicesUsed: count(record, 'devicesUsed'),
@@ -72,7 +72,7 @@ export function normalizeSubscription(input: unknown): Subscription | null {
     trafficUsedRatio: figure(record, 'trafficUsedRatio', 'traffic_used_ratio'),
     trafficWarning80: truth(record, 'trafficWarning80', 'traffic_warning_80'),
     trafficExhausted: truth(record, 'trafficExhausted', 'traffic_exhausted'),
-    trafficResetAt: text(record, 'trafficResetAt', 'traffic_reset_at'),
+    trafficResetAt: dateText(firstPresent(record, ['trafficResetAt', 'traffic_reset_at'])) ?? undefined,
   });
 }
 

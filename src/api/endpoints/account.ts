@@ -1,4 +1,4 @@
-import { normalizeMobileMe, resolveSessionRole } from '@/api/accountRecords';
+import { normalizeMobileMe, resolveSessionRole, storeTokens } from '@/api/accountRecords';
 import { asRecord, firstString, stringFrom } from '@/api/result';
 import type { ApiEnvelope, ApiResult } from '@/api/result';
 import { api, handleError, resultOf } from '@/api/transport';
@@ -40,8 +40,7 @@ export function registerAppUser(
     const trialEnd =
       firstString(answer, ['trial_end', 'trialEnd', 'expires_at']) ?? me?.subscription.expiresAt ?? null;
 
-    await storage.setAuthToken(token);
-    if (refreshToken) await storage.setRefreshToken(refreshToken);
+    await storeTokens(token, refreshToken);
     return {
       guest_id:
         firstString(answer, ['guest_id', 'guestId']) ??

@@ -42,7 +42,7 @@ test('each read method brings its record', async () => {
     [
       'incidents',
       service.getServiceIncidents,
-      { incidents: [{ status: 'investigating', severity: 'degraded', resolvedAt: null }] },
+      [{ status: 'investigating', severity: 'degraded', resolvedAt: null }],
     ],
   ];
   for (const [name, read, data] of reads) {

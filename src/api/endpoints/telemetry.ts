@@ -1,5 +1,5 @@
 import { TransportFailure } from '@/api/http';
-import { asRecord, firstPresent } from '@/api/result';
+import { asRecord, firstPresent, textOf } from '@/api/result';
 import type { ApiResult, JsonRecord } from '@/api/result';
 import { api, resultOf } from '@/api/transport';
 import { BUILD_ENV } from '@/core/config';
@@ -128,9 +128,7 @@ export function getAppConfig(): Promise<ApiResult<RemoteAppConfig>> {
   );
 }
 
-export function getServiceIncidents(
-  context: IncidentContext = {},
-): Promise<ApiResult<{ incidents: ServiceIncident[] }>> {
+export function getServiceIncidents(context: IncidentContext = {}): Promise<ApiResult<ServiceIncident[]>> {
   const params = {
     platform: 'android',
     app_version: BUILD_ENV.APP_VERSION || '',
@@ -142,8 +140,7 @@ export function getServiceIncidents(
   };
   return resultOf(
     api.get('/service-incidents/', { params, timeout: 8000 }),
-    (data) =>
-      Array.isArray(data.incidents) ? { incidents: data.incidents.map(normalizeIncident) } : undefined,
+    (data) => (Array.isArray(data.incidents) ? data.incidents.map(normalizeIncident) : undefined),
     'Неверный формат статуса инфраструктуры',
   );
 }
@@ -212,8 +209,4 @@ export function getProtectionProof(vpnConnected: boolean, language?: string): Pr
     undefined,
     'Неверный формат protection proof',
   );
-}
-
-function textOf(value: unknown): string {
-  return value === undefined || value === null ? '' : String(value);
 }
