@@ -414,6 +414,8 @@ export class SubscriptionCache {
       await storage.setString(LOCATIONS_KEY, '[]');
       await forgetBestLocation(this.services);
       await storage.clearSubscriptionBundle();
+      // The engine keeps these servers too, with the user's key in them.
+      await this.sendFailoverPool([]).catch(() => undefined);
     });
     // The next session's first reads wait for this, or they'd find the old subscription.
     this.wiped = wipe.catch(() => undefined);

@@ -36,42 +36,60 @@ const PREVIOUS_DEVICE_KEYS = [
   '@corvath:subscription_routing_overlay_v1',
   '@corvath:protection_baseline_v1',
   '@corvath:selected_location',
-  '@corvath:streak',
 ];
 /** Falls back to this entry when it looks for the device's backend id, and must not find the previous one. */
 const DEVICE_ID_KEY = '@corvath:device_id';
+/** The home tab and the widget show it until the backend answers. */
+const STREAK_KEY = '@corvath:streak';
 
 export interface AccountChange extends Pick<SessionActions, 'signInWithBackendSession' | 'logout'> {
   /** The server list, the subscription, the snapshot and the cached answers of whoever was here before. */
   clearAccountData(): Promise<void>;
 }
 
+/** A sign-in or logout on its way. */
+interface Change {
+  /** Another one has begun since. */
+  isOvertaken(): boolean;
+  /**
+   * Removes the tokens, and drops what was asked for with them since the change began: screens stay up
+   * meanwhile, and an answer may come later than the new account.
+   */
+  dropTokens(): Promise<void>;
+}
+
 export function accountChange(session: Session): AccountChange {
   const { services } = session;
   let loggingOut = false;
 
-  /**
-   * Raised first of all, so that whatever still runs for the previous account drops its results.
-   * The result tells whether another sign-in or logout has begun since.
-   */
-  async function beginChange(): Promise<() => boolean> {
-    storage.invalidateSession();
-    const epoch = storage.getSessionEpoch();
-    session.forgetAccountMarkers();
+  /** Raises the session epoch first of all, so that whatever runs for the previous account drops its results. */
+  async function beginChange(): Promise<Change> {
+    let epoch = 0;
+    const raiseEpoch = () => {
+      storage.invalidateSession();
+      epoch = storage.getSessionEpoch();
+      session.forgetAccountMarkers();
+    };
+    raiseEpoch();
     await ignoring(() => queryClient.cancelQueries());
-    return () => epoch !== storage.getSessionEpoch();
+    return {
+      isOvertaken: () => epoch !== storage.getSessionEpoch(),
+      dropTokens() {
+        raiseEpoch();
+        return storage.clearAuth();
+      },
+    };
   }
 
-  async function wipePreviousAccount(): Promise<void> {
-    await ignoring(services.clearPresencePulse);
-    await storage.clearAuth();
+  async function wipePreviousAccount(change: Change): Promise<void> {
+    await change.dropTokens();
     await session.clearAccountData();
     await removeEach(PREVIOUS_DEVICE_KEYS);
     await ignoring(async () => storage.setString(DEVICE_ID_KEY, await getDeviceId()));
     await storage.clearAuth();
   }
 
-  async function leave(overtaken: () => boolean): Promise<void> {
+  async function leave(change: Change): Promise<void> {
     services.analytics.trackNow('logout_started');
     session.set({ isLoading: false, authHydrating: false });
     try {
@@ -86,51 +104,55 @@ export function accountChange(session: Session): AccountChange {
     await ignoring(() => persistVpnSubscriptionAccess(null));
     await ignoring(services.clearPresencePulse);
     await ignoring(services.unregisterPushOnLogout);
-    if (overtaken()) return;
+    if (change.isOvertaken()) return;
     await session.clearAccountData();
+    if (change.isOvertaken()) return;
     // Still with the old token: the backend ends the session that it belongs to.
     await services.api.logoutCurrentSession();
-    if (overtaken()) return;
+    if (change.isOvertaken()) return;
 
-    await storage.clearAuth();
-    await storage.setOnboardingCompleted(true);
-    await writeFlag(SESSION_KEYS.guestMode, false);
-    await removeEach([
-      SESSION_KEYS.userRole,
-      SESSION_KEYS.trialStart,
-      SESSION_KEYS.identityPending,
-      PENDING_TRIAL_AFTER_AUTH_KEY,
+    await change.dropTokens();
+    // While the backend was being told, the screens and the widget may have read the account once more.
+    await ignoring(() => persistVpnSubscriptionAccess(null));
+    await session.clearAccountData();
+    if (change.isOvertaken()) return;
+    await Promise.all([
+      storage.setOnboardingCompleted(true),
+      writeFlag(SESSION_KEYS.guestMode, false),
+      removeEach([
+        SESSION_KEYS.userRole,
+        SESSION_KEYS.trialStart,
+        SESSION_KEYS.identityPending,
+        PENDING_TRIAL_AFTER_AUTH_KEY,
+      ]),
     ]);
-    // A screen that was drawn meanwhile may have asked for the old account's data once more.
-    await wipeQueryCache();
-    if (overtaken()) return;
+    if (change.isOvertaken()) return;
     showSignedOut();
     services.analytics.trackNow('logout_succeeded', {}, { status: 'success' });
   }
 
   /** Reaches the signed-out state whatever else fails. */
-  async function leaveByForce(overtaken: () => boolean): Promise<void> {
+  async function leaveByForce(change: Change): Promise<void> {
     const steps = [
       () => services.vpn.disconnect(),
       () => persistVpnSubscriptionAccess(null),
       services.clearPresencePulse,
       services.unregisterPushOnLogout,
-      () => storage.clearAuth(),
+      change.dropTokens,
       () => storage.clearSubscriptionBundle(),
       clearOfflineSession,
       wipeQueryCache,
       () => storage.setOnboardingCompleted(true),
     ];
     for (const step of steps) {
-      if (overtaken()) return;
+      if (change.isOvertaken()) return;
       await ignoring(step);
     }
-    if (!overtaken()) showSignedOut();
+    if (!change.isOvertaken()) showSignedOut();
   }
 
   function showSignedOut(): void {
     session.forgetDeviceSlot();
-    session.forgetAccountMarkers();
     session.set({
       ...SIGNED_OUT,
       deviceLimitBlocker: null,
@@ -140,23 +162,34 @@ export function accountChange(session: Session): AccountChange {
     });
   }
 
+  /**
+   * After a failed sign-in the previous session goes on only if its own tokens are still there. The backend
+   * client stores those of some sign-in answers at once, and under them the old account would become a mixture.
+   */
+  async function endBrokenSession(change: Change, newToken: string): Promise<void> {
+    const stored = await storage.getAuthToken().catch(() => null);
+    if (change.isOvertaken() || (stored !== null && stored !== newToken)) return;
+    await ignoring(change.dropTokens);
+    if (!change.isOvertaken()) showSignedOut();
+  }
+
   return {
     async signInWithBackendSession(accessToken, givenUser, rawSubscription, options = {}) {
       const user = givenUser ?? null;
       const token = accessToken?.trim();
       if (!token) throw new Error('The sign-in answer has no access token');
 
-      const overtaken = await beginChange();
+      const change = await beginChange();
       const giveWay = () => {
-        if (overtaken()) throw new Error('Session changed');
+        if (change.isOvertaken()) throw new Error('Session changed');
       };
-      await services.vpn.disconnect();
-      await persistVpnSubscriptionAccess(null);
-      giveWay();
-
       let entered = false;
       try {
-        await wipePreviousAccount();
+        await services.vpn.disconnect();
+        await persistVpnSubscriptionAccess(null);
+        await ignoring(services.clearPresencePulse);
+        giveWay();
+        await wipePreviousAccount(change);
         giveWay();
 
         const subscription = normalizeSubscription(rawSubscription);
@@ -165,17 +198,19 @@ export function accountChange(session: Session): AccountChange {
         const isGuestMode = !isBound && options.guestMode === true;
         const role = entryRole(options.role, isGuestMode);
 
-        await storage.setAuthToken(token);
-        await storage.remove(SESSION_KEYS.identityPending);
-        if (options.refreshToken) await storage.setRefreshToken(options.refreshToken);
-        await writeFlag(SESSION_KEYS.guestMode, isGuestMode);
-        await storage.setString(SESSION_KEYS.userRole, role);
-        if (!isGuestMode) await storage.remove(SESSION_KEYS.trialStart);
-        await storage.remove(PENDING_TRIAL_AFTER_AUTH_KEY);
-        if (access.isTrial) await writeFlag(INSTALLATION_TRIAL_USED_KEY, true);
-        if (isBound || isGuestMode) await writeFlag(SESSION_KEYS.deviceRegistered, true);
-        await saveOfflineSession({ user, subscription });
-        await persistVpnSubscriptionAccess(subscription);
+        // Started together: none of these writes may come after those of a logout that begins meanwhile.
+        await Promise.all([
+          storage.setAuthToken(token),
+          options.refreshToken ? storage.setRefreshToken(options.refreshToken) : undefined,
+          writeFlag(SESSION_KEYS.guestMode, isGuestMode),
+          storage.setString(SESSION_KEYS.userRole, role),
+          removeEach([SESSION_KEYS.identityPending, PENDING_TRIAL_AFTER_AUTH_KEY]),
+          isGuestMode ? undefined : storage.remove(SESSION_KEYS.trialStart),
+          access.isTrial ? writeFlag(INSTALLATION_TRIAL_USED_KEY, true) : undefined,
+          isBound || isGuestMode ? writeFlag(SESSION_KEYS.deviceRegistered, true) : undefined,
+          saveOfflineSession({ user, subscription }),
+          persistVpnSubscriptionAccess(subscription),
+        ]);
         // A screen that was drawn meanwhile may have asked without a token.
         await wipeQueryCache();
         giveWay();
@@ -205,6 +240,7 @@ export function accountChange(session: Session): AccountChange {
           deviceSlotChecking: needsSlot,
           isAuthenticated: true,
           authHydrating: false,
+          initialSubscriptionSyncPending: false,
           isLoading: false,
         });
         entered = true;
@@ -223,8 +259,7 @@ export function accountChange(session: Session): AccountChange {
         services.scheduleSubscriptionRefresh();
         if (access.hasAccess) session.scheduleMeRefresh(FOLLOW_UP_DELAY_MS);
       } finally {
-        // The previous session is gone; without a new one the device is signed out.
-        if (!entered && !overtaken()) showSignedOut();
+        if (!entered && !change.isOvertaken()) await endBrokenSession(change, token);
         reviveMountedQueries();
       }
     },
@@ -233,16 +268,16 @@ export function accountChange(session: Session): AccountChange {
       if (loggingOut) return;
       loggingOut = true;
       try {
-        const overtaken = await beginChange();
+        const change = await beginChange();
         try {
-          await leave(overtaken);
+          await leave(change);
         } catch (error) {
           services.analytics.trackNow(
             'logout_failed',
             { reason: messageOf(error) },
             { status: 'failed', errorCode: 'LOGOUT_FAILED', severity: 'warning' },
           );
-          await leaveByForce(overtaken);
+          await leaveByForce(change);
         }
       } finally {
         loggingOut = false;
@@ -254,6 +289,7 @@ export function accountChange(session: Session): AccountChange {
       await services.catalogue.clearCache();
       await storage.clearSubscriptionBundle();
       await clearOfflineSession();
+      await storage.remove(STREAK_KEY);
       await wipeQueryCache();
     },
   };

@@ -29,10 +29,10 @@ afterEach(() => {
 afterAll(() => backend.close());
 
 /** The application as it is after a start: memory is new, the device's stores are as they were left. */
-function startApplication() {
+function startApplication(api = apiService) {
   for (const stop of stops.splice(0)) stop();
   queryClient.clear();
-  const { session } = testSession({ api: apiService, catalogue: subscriptionCache });
+  const { session } = testSession({ api, catalogue: subscriptionCache });
   stops.push(session.start());
   return session;
 }
@@ -100,6 +100,22 @@ test('a device from its first start to a logout', async () => {
   expect(left).not.toMatch(/777|ann@example|vless:|eyJ/);
   session = startApplication();
   expect(await until(session, (state) => !state.authHydrating)).toMatchObject({ isAuthenticated: false });
+});
+
+test('servers that are fetched again while a logout tells the backend do not stay', async () => {
+  const logoutCurrentSession = async () => {
+    // As the home-screen widget does when the tunnel ends.
+    const [first] = await subscriptionCache.getLocations();
+    await subscriptionCache.syncNativeFailoverPool(first!);
+    expect(simulated.vpn.received().failoverPool).not.toEqual([]);
+    await apiService.logoutCurrentSession();
+  };
+  const session = startApplication({ ...apiService, logoutCurrentSession });
+  await until(session, (state) => state.isAuthenticated && !state.isLoading);
+  await session.logout();
+  const left = [...simulated.keyValue.entries, ...simulated.keychain.entries];
+  expect(left.filter(([, value]) => /vless:|eyJ/.test(value)).map(([key]) => key)).toEqual([]);
+  expect(simulated.vpn.received().failoverPool).toEqual([]);
 });
 
 test('a session that the backend refuses to renew ends on this device', async () => {

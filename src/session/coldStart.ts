@@ -22,13 +22,15 @@ export function resolveLocalSessionDecision(
 }
 
 export interface ColdStart {
+  /** Shows what the device knows, then asks the backend about it. */
   bootstrapAuth(): Promise<void>;
 }
 
 export function coldStart(session: Session): ColdStart {
   let running = false;
 
-  async function restore(): Promise<void> {
+  /** Tells whom the backend is to be asked about: a guest, an account (false), or nobody (null). */
+  async function restore(): Promise<boolean | null> {
     const same = session.sameAccount();
     const [accessToken, refreshToken, guestMode, storedRole, snapshot] = await Promise.all([
       storage.getAuthToken(),
@@ -37,7 +39,7 @@ export function coldStart(session: Session): ColdStart {
       storage.getString(SESSION_KEYS.userRole),
       loadOfflineSession(),
     ]);
-    if (!same()) return;
+    if (!same()) return null;
     const isExpired = accessToken !== null && isTokenExpired(accessToken);
     const decision = resolveLocalSessionDecision(accessToken, refreshToken, isExpired);
     if (decision === 'show_signin') {
@@ -45,15 +47,13 @@ export function coldStart(session: Session): ColdStart {
       const entered = !onboarded && (await session.startGuestTrial());
       if (entered) session.set({ authHydrating: false });
       else if (same()) showSignedOut();
-      session.set({ initialSubscriptionSyncPending: false });
-      return;
+      return null;
     }
     if (decision === 'clear_expired') {
       await storage.clearAuth();
       await storage.setOnboardingCompleted(true);
       if (same()) showSignedOut();
-      session.set({ initialSubscriptionSyncPending: false });
-      return;
+      return null;
     }
 
     const isGuest = guestMode || storedRole === 'guest';
@@ -71,7 +71,7 @@ export function coldStart(session: Session): ColdStart {
     }
     session.set({ isAuthenticated: true, authHydrating: false });
     afterInteractions(() => void showInstallationId(same));
-    revalidateInBackground(isGuest, true);
+    return isGuest;
   }
 
   function showSignedOut(): void {
@@ -90,10 +90,6 @@ export function coldStart(session: Session): ColdStart {
     }
   }
 
-  function revalidateInBackground(isGuest: boolean, mayRepeat: boolean): void {
-    void revalidate(isGuest, mayRepeat).finally(() => session.set({ initialSubscriptionSyncPending: false }));
-  }
-
   async function revalidate(isGuest: boolean, mayRepeat: boolean): Promise<void> {
     const same = session.sameAccount();
     try {
@@ -110,18 +106,21 @@ export function coldStart(session: Session): ColdStart {
       if (running) return;
       running = true;
       const same = session.sameAccount();
+      let isGuest: boolean | null = null;
+      let mayRepeat = true;
       try {
-        await restore();
+        isGuest = await restore();
       } catch {
+        mayRepeat = false;
         if (await hasUsableToken().catch(() => false)) {
-          revalidateInBackground(await readFlag(SESSION_KEYS.guestMode).catch(() => false), false);
-        } else {
-          if (same()) session.set({ isAuthenticated: false, userRole: 'unknown', authHydrating: false });
-          session.set({ initialSubscriptionSyncPending: false });
+          isGuest = await readFlag(SESSION_KEYS.guestMode).catch(() => false);
+        } else if (same()) {
+          session.set({ isAuthenticated: false, userRole: 'unknown', authHydrating: false });
         }
-      } finally {
-        running = false;
       }
+      running = false;
+      if (isGuest !== null) await revalidate(isGuest, mayRepeat);
+      session.set({ initialSubscriptionSyncPending: false });
     },
   };
 }

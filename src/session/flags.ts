@@ -22,5 +22,5 @@ export function writeFlag(key: string, on: boolean): Promise<void> {
 }
 
 export async function removeEach(keys: readonly string[]): Promise<void> {
-  for (const key of keys) await storage.remove(key);
+  await Promise.all(keys.map((key) => storage.remove(key)));
 }

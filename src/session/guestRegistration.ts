@@ -2,13 +2,12 @@ import { afterInteractions } from '@/core/afterInteractions';
 import { getAppVersion } from '@/core/config';
 import { getDeviceId, getDeviceName, getDeviceType } from '@/core/identity';
 import { reviveMountedQueries } from '@/core/queryClient';
-import type { SubscriptionAccess } from '@/core/records';
-import { singleFlight } from '@/core/singleFlight';
 import { storage } from '@/core/storage';
 import { persistVpnSubscriptionAccess } from '@/core/subscription';
 import { delay } from '@/core/withTimeout';
 import { SESSION_KEYS, readFlag, removeEach, writeFlag } from './flags';
 import { messageOf } from './messageOf';
+import { oncePerAccount } from './oncePerAccount';
 import { unavailableTrialSubscription } from './placeholders';
 import type { Session } from './session';
 import { SIGNED_OUT } from './state';
@@ -44,6 +43,12 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
     const isRegistered = await readFlag(SESSION_KEYS.deviceRegistered);
     if (isRegistered && (await storage.getAuthToken())) return restoreGuest(deviceId, outcomeOf);
 
+    // A device that was signed out after a refused token refresh still holds everything of that account. It goes
+    // before the guest's tokens come: stopped in between, the next start would show the one under the other.
+    if (isRegistered || (await storage.getOnboardingCompleted().catch(() => true))) {
+      await session.clearAccountData();
+      if (outcomeOf(false, false) === 'stale') return false;
+    }
     const deviceType = getDeviceType();
     const answer = await api.registerAppUser(deviceId, deviceType, deviceName, getAppVersion());
     if (outcomeOf(answer.success, true) === 'stale') return false;
@@ -58,11 +63,6 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
     }
 
     const { token, refreshToken, guest_id } = answer.data;
-    // A device that was signed out after a refused token refresh still holds everything of that account.
-    if (isRegistered || (await storage.getOnboardingCompleted().catch(() => true))) {
-      await session.clearAccountData();
-      if (outcomeOf(true, true) === 'stale') return false;
-    }
     await Promise.all([
       storage.setAuthToken(token),
       refreshToken ? storage.setRefreshToken(refreshToken) : undefined,
@@ -76,6 +76,7 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
     if (outcome !== 'enter' || !me) return false;
 
     const access = await session.applyMobileMe(me, { guestMode: true });
+    if (outcomeOf(true, true) === 'stale') return false;
     analytics.trackNow(
       'anonymous_registration_succeeded',
       { guest_id, device_id: deviceId, device_type: deviceType, access_status: access.status },
@@ -90,7 +91,8 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
   async function restoreGuest(deviceId: string, outcomeOf: OutcomeOf): Promise<boolean> {
     const answer = await api.getMobileMe();
     if (outcomeOf(answer.success, true) === 'stale' || !answer.success) return false;
-    const access: SubscriptionAccess = await session.applyMobileMeByUser(answer.data);
+    const access = await session.applyMobileMeByUser(answer.data);
+    if (outcomeOf(true, true) === 'stale') return false;
     if (access.canConnect) session.scheduleMeRefresh(FOLLOW_UP_DELAY_MS);
     analytics.trackNow(
       'anonymous_registration_restored',
@@ -121,7 +123,7 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
   }
 
   return {
-    startGuestTrial: singleFlight(async () => {
+    startGuestTrial: oncePerAccount(async () => {
       const epochAtStart = storage.getSessionEpoch();
       const outcomeOf: OutcomeOf = (registered, hasMe) =>
         guestRegistrationOutcome({

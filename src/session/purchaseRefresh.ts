@@ -5,11 +5,11 @@ import {
   USER_QUERY_KEY,
   queryClient,
 } from '@/core/queryClient';
-import { singleFlight } from '@/core/singleFlight';
 import { storage } from '@/core/storage';
 import { delay } from '@/core/withTimeout';
 import { SESSION_KEYS, writeFlag } from './flags';
 import { messageOf } from './messageOf';
+import { oncePerAccount } from './oncePerAccount';
 import type { Session } from './session';
 import type { SessionActions } from './types';
 
@@ -73,7 +73,7 @@ export function purchaseRefresh(session: Session): PurchaseRefresh {
   }
 
   return {
-    refreshSessionAfterPurchase: singleFlight(async () => {
+    refreshSessionAfterPurchase: oncePerAccount(async () => {
       try {
         await refresh();
       } catch (error) {

@@ -133,6 +133,58 @@ describe('entering a session', () => {
     expect(session.getValue()).toMatchObject({ user: null, isAuthenticated: false });
   });
 
+  test('a failure after the new tokens were stored takes them away again', async () => {
+    await storeSession();
+    const { session } = testSession();
+    start(session);
+    await settle();
+    const { setString } = storage;
+    const failing = jest.spyOn(storage, 'setString').mockImplementation(async (key, value) => {
+      if (key === '@corvath:user_role') throw new Error('disk full');
+      await setString(key, value);
+    });
+    await expect(session.signInWithBackendSession('t', BOB, null)).rejects.toThrow('disk full');
+    failing.mockRestore();
+    expect(session.getValue()).toMatchObject({ user: null, isAuthenticated: false });
+    expect(await storage.getAuthToken()).toBeNull();
+  });
+
+  test.each([
+    ['goes on with its own tokens', 'old', ANN],
+    ['ends when the answer has taken their place', 'new', null],
+  ])('when the tunnel refuses to stop, the previous session %s', async (_name, stored, user) => {
+    await storeSession();
+    const { session, services } = testSession();
+    start(session);
+    await settle();
+    await storage.setAuthToken(stored);
+    services.vpn.disconnect.mockRejectedValueOnce(new Error('no service'));
+    await expect(session.signInWithBackendSession('new', BOB, null)).rejects.toThrow('no service');
+    expect(session.getValue()).toMatchObject({ user, isAuthenticated: user !== null });
+    expect(await storage.getAuthToken()).toBe(user && stored);
+  });
+
+  test('an answer that was asked for under the old tokens does not reach the new account', async () => {
+    await storeSession();
+    const { session, api, services } = testSession();
+    start(session);
+    await settle();
+    services.vpn.disconnect.mockImplementationOnce(() => new Promise((done) => setTimeout(done, 1000)));
+    const signIn = session.signInWithBackendSession('t', BOB, null, { role: 'child' });
+    await settle(500);
+    api.getMobileMe.mockImplementationOnce(async () => {
+      await new Promise((resolve) => setTimeout(resolve, 3000));
+      return me();
+    });
+    const refresh = session.refreshSubscription({ force: true });
+    await settle(1000);
+    await signIn;
+    await settle(5000);
+    await refresh;
+    expect(session.getValue()).toMatchObject({ user: BOB, userRole: 'child', subscription: null });
+    expect((await loadOfflineSession())?.user).toEqual(BOB);
+  });
+
   test('a logout that begins during a sign-in wins', async () => {
     const { session, services } = testSession();
     services.catalogue.clearCache.mockImplementationOnce(
@@ -180,6 +232,30 @@ describe('logout', () => {
     const left = JSON.stringify([...simulated.keyValue.entries, ...simulated.keychain.entries]);
     expect(left).not.toMatch(/Ann|ann@|refresh"|old cache/);
     expect(await storage.getOnboardingCompleted()).toBe(true);
+  });
+
+  test('what a screen reads again while the backend is being told goes too', async () => {
+    await storeSession();
+    const { session, api } = testSession();
+    start(session);
+    await settle();
+    api.logoutCurrentSession.mockImplementation(() => new Promise((resolve) => setTimeout(resolve, 4000)));
+    const logout = session.logout();
+    await settle(1000);
+    api.getMobileMe.mockResolvedValueOnce(me());
+    void session.refreshSubscription({ force: true });
+    await settle(1000);
+    api.getMobileMe.mockImplementationOnce(async () => {
+      await new Promise((resolve) => setTimeout(resolve, 6000));
+      return me();
+    });
+    void session.refreshSubscription({ force: true });
+    await settle(10_000);
+    await logout;
+    expect(session.getValue()).toMatchObject({ user: null, isAuthenticated: false });
+    expect(await loadOfflineSession()).toBeNull();
+    expect(await storage.getString('@corvath:user_role')).toBeNull();
+    expect(await storage.getString('@corvath:vpn_access_valid_until')).toBe('0');
   });
 
   test('reaches the signed-out state when a store fails on the way', async () => {
@@ -240,6 +316,45 @@ describe('start', () => {
       authHydrating: false,
       initialSubscriptionSyncPending: false,
       isLoading: false,
+    });
+  });
+
+  test('a sign-in during the first registration leaves nothing of it, and a later one is not held up by it', async () => {
+    const { session, api, events } = testSession();
+    const guest = { id: '5', name: 'Гость', telegramId: null };
+    const registered = {
+      success: true as const,
+      data: { guest_id: '5', token: jwt(), me: { user: guest, subscription: subscription(), role: 'guest' } },
+    };
+    api.registerAppUser.mockImplementationOnce(async () => {
+      await new Promise((resolve) => setTimeout(resolve, 12_000));
+      return registered;
+    });
+    start(session);
+    await settle(1000);
+    await session.signInWithBackendSession('t', BOB, null);
+    expect(session.getValue()).toMatchObject({ authHydrating: false, initialSubscriptionSyncPending: false });
+    await session.logout();
+    api.registerAppUser.mockResolvedValueOnce(registered);
+    const second = session.startGuestTrial();
+    await settle(1000);
+    expect(await second).toBe(true);
+    expect(session.getValue().user).toEqual(guest);
+    await settle(15_000);
+    expect(events().filter((name) => name === 'anonymous_registration_succeeded')).toHaveLength(1);
+    expect(session.getValue()).toMatchObject({ user: guest, isAuthenticated: true });
+  });
+
+  test('a sign-in that comes before the stores were read ends the start as well', async () => {
+    await storeSession();
+    const { session } = testSession();
+    start(session);
+    await session.signInWithBackendSession('t', BOB, null);
+    await settle(20_000);
+    expect(session.getValue()).toMatchObject({
+      user: BOB,
+      authHydrating: false,
+      initialSubscriptionSyncPending: false,
     });
   });
 

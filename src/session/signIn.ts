@@ -75,6 +75,7 @@ export function signIn(session: Session): SignIn {
     },
 
     async login(token) {
+      const same = session.sameAccount();
       session.set({ isLoading: true });
       analytics.trackNow('auth_started', { method: 'token' });
       try {
@@ -85,11 +86,15 @@ export function signIn(session: Session): SignIn {
         }
         const { user } = answer.data;
         const role = entryRole(answer.data.role, false);
-        await writeFlag(SESSION_KEYS.guestMode, false);
-        await storage.setString(SESSION_KEYS.userRole, role);
-        await removeEach([SESSION_KEYS.trialStart, SESSION_KEYS.identityPending]);
+        await Promise.all([
+          writeFlag(SESSION_KEYS.guestMode, false),
+          storage.setString(SESSION_KEYS.userRole, role),
+          removeEach([SESSION_KEYS.trialStart, SESSION_KEYS.identityPending]),
+        ]);
+        if (!same()) return false;
         const subscription = normalizeSubscription(answer.data.subscription);
         const access = await session.applySubscriptionToState(subscription);
+        if (!same()) return false;
         if (role === 'owner' && access.canConnect && user?.id) {
           void session.runDeviceSlotCheck({
             key: String(user.id),

@@ -104,8 +104,10 @@ export function telegram(session: Session): Telegram {
         if (status !== 'linked') return null;
         // The same account with new tokens: nothing of it is wiped.
         if (accessToken) {
-          await storage.setAuthToken(accessToken);
-          if (refreshToken) await storage.setRefreshToken(refreshToken);
+          await Promise.all([
+            storage.setAuthToken(accessToken),
+            refreshToken ? storage.setRefreshToken(refreshToken) : undefined,
+          ]);
         }
         await storage.remove(SESSION_KEYS.identityPending);
         const me = await api.getMobileMe();
