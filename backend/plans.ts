@@ -6,8 +6,6 @@ export const GB = 1_073_741_824;
 export const inFuture = (ms: number) => new Date(Date.now() + ms).toISOString();
 export const now = () => new Date().toISOString();
 
-const FREE_PERIOD = 30 * DAY;
-
 /** What a first start gives: enough to try the service, for as long as one likes. */
 export function freePlan(): Plan {
   return {
@@ -17,7 +15,7 @@ export function freePlan(): Plan {
     trialEndsAt: null,
     trafficLimitBytes: 3 * GB,
     trafficUsedBytes: 0,
-    trafficResetAt: inFuture(FREE_PERIOD),
+    trafficResetAt: inFuture(30 * DAY),
     maxDevices: 1,
     period: null,
     autoRenew: false,
@@ -36,7 +34,6 @@ export function trialPlan(days: number): Plan {
     trialEndsAt: end,
     trafficLimitBytes: null,
     trafficResetAt: null,
-    maxDevices: 1,
   };
 }
 

@@ -14,14 +14,14 @@ import * as subscription from './endpoints/subscription';
 import * as support from './endpoints/support';
 import * as telemetry from './endpoints/telemetry';
 import * as locationRecords from './locationRecords';
+import * as publicPaths from './publicPaths';
 import * as result from './result';
-import * as transport from './transport';
-
-const { api } = transport;
+import { api, isTimeoutOrUnreachable } from './transport';
 
 /** The backend, as the rest of the application calls it: every endpoint method and record normaliser together. */
 export const apiService = {
   ...result,
+  ...publicPaths,
   ...accountRecords,
   ...deviceRecords,
   ...locationRecords,
@@ -36,10 +36,7 @@ export const apiService = {
   ...messaging,
   ...telemetry,
   ...support,
-  handleError: transport.handleError,
-  isPublicEndpoint: transport.isPublicEndpoint,
-  isOptionalAuthEndpoint: transport.isOptionalAuthEndpoint,
-  isTimeoutOrUnreachable: transport.isTimeoutOrUnreachable,
+  isTimeoutOrUnreachable,
   getApiBaseUrl: api.getApiBaseUrl.bind(api),
   refreshTokenOnce: api.refreshTokenOnce.bind(api),
 };

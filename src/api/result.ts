@@ -1,3 +1,7 @@
+import { asRecord, firstPresent } from '@/core/jsonRecord';
+
+import { TransportFailure } from './http';
+
 export { asRecord, firstPresent, firstString, stringFrom, textOf, type JsonRecord } from '@/core/jsonRecord';
 
 /** The body of every backend answer. */
@@ -32,3 +36,35 @@ export interface ApiFailure {
 
 /** What every endpoint method returns: failures are values here, never exceptions. */
 export type ApiResult<T = unknown> = ApiSuccess<T> | ApiFailure;
+
+export function handleError(failure: unknown): ApiFailure {
+  if (!(failure instanceof TransportFailure)) {
+    const message = failure instanceof Error ? failure.message : '';
+    return { success: false, error: message || 'Неизвестная ошибка' };
+  }
+  const { response, request, message } = failure;
+  const body = asRecord(response?.data);
+  const result: ApiFailure = { success: false };
+  if (response) result.httpStatus = response.status;
+
+  if (body?.success === false) {
+    result.error = nonEmptyText(body.error) ?? 'Произошла ошибка';
+    result.errorData = body.data;
+    return withCode(result, firstPresent(body, ['error_code', 'errorCode', 'code']));
+  }
+  result.error =
+    nonEmptyText(body?.message) ??
+    nonEmptyText(body?.error) ??
+    nonEmptyText(message && request ? `${message} (${request.path})` : message) ??
+    'Произошла ошибка';
+  return withCode(result, firstPresent(body, ['errorCode', 'error_code', 'code']));
+}
+
+function withCode(result: ApiFailure, code: unknown): ApiFailure {
+  if (typeof code === 'string') result.errorCode = code;
+  return result;
+}
+
+function nonEmptyText(value: unknown): string | undefined {
+  return typeof value === 'string' && value ? value : undefined;
+}

@@ -1,10 +1,13 @@
 import { getDeviceId } from '@/core/identity';
 import { storage } from '@/core/storage';
 
+import { resultOf } from './endpoints/envelope';
 import { TransportFailure } from './http';
+import { isPublicEndpoint } from './publicPaths';
+import { handleError } from './result';
 import { setAuthErrorHandler, setAuthRefreshFailedHandler } from './sessionHandlers';
 import { startTestServer, type Answer, type SeenRequest } from './testServer';
-import { handleError, isPublicEndpoint, resultOf, Transport } from './transport';
+import { Transport } from './transport';
 
 type Server = Awaited<ReturnType<typeof startTestServer>>;
 

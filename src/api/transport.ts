@@ -5,8 +5,8 @@ import { delay } from '@/core/withTimeout';
 
 import { exchange, TransportFailure } from './http';
 import type { ApiResponse, BackendRequest, RequestOptions } from './http';
-import { asRecord, firstPresent } from './result';
-import type { ApiFailure, ApiResult } from './result';
+import { isOptionalAuthEndpoint, isPublicEndpoint, isReportingEndpoint } from './publicPaths';
+import { asRecord } from './result';
 import { sessionHandlers } from './sessionHandlers';
 
 const API_PATH = '/api/mobile/v1';
@@ -269,95 +269,10 @@ export class Transport {
 /** The client that the whole application shares. */
 export const api = new Transport();
 
-/**
- * How most endpoint methods end. `build` makes the method's record of the envelope's data (it may store things
- * on the way); undefined means that the data isn't usable. `request` may also be a function, when work that can
- * fail comes before the request.
- */
-export async function resultOf<T = any>(
-  request: Promise<ApiResponse> | (() => Promise<ApiResponse>),
-  build: (data: any) => T | undefined | Promise<T | undefined> = (data) => data,
-  formatText = 'Неверный формат ответа',
-): Promise<ApiResult<T>> {
-  try {
-    const { data: body } = await (typeof request === 'function' ? request() : request);
-    const envelope = asRecord(body);
-    const data = envelope?.success === true && envelope.data ? await build(envelope.data) : undefined;
-    return data === undefined ? handleError(new Error(formatText)) : { success: true, data };
-  } catch (failure) {
-    return handleError(failure);
-  }
-}
-
-export function handleError(failure: unknown): ApiFailure {
-  if (!(failure instanceof TransportFailure)) {
-    const message = failure instanceof Error ? failure.message : '';
-    return { success: false, error: message || 'Неизвестная ошибка' };
-  }
-  const { response, request, message } = failure;
-  const body = asRecord(response?.data);
-  const result: ApiFailure = { success: false };
-  if (response) result.httpStatus = response.status;
-
-  if (body?.success === false) {
-    result.error = nonEmptyText(body.error) ?? 'Произошла ошибка';
-    result.errorData = body.data;
-    return withCode(result, firstPresent(body, ['error_code', 'errorCode', 'code']));
-  }
-  result.error =
-    nonEmptyText(body?.message) ??
-    nonEmptyText(body?.error) ??
-    nonEmptyText(message && request ? `${message} (${request.path})` : message) ??
-    'Произошла ошибка';
-  return withCode(result, firstPresent(body, ['errorCode', 'error_code', 'code']));
-}
-
-function withCode(result: ApiFailure, code: unknown): ApiFailure {
-  if (typeof code === 'string') result.errorCode = code;
-  return result;
-}
-
-function nonEmptyText(value: unknown): string | undefined {
-  return typeof value === 'string' && value ? value : undefined;
-}
-
 /** True also for cancellations and for failures that never reached the network. */
 export function isTimeoutOrUnreachable(failure: unknown): boolean {
   if (!(failure instanceof TransportFailure)) return true;
   return failure.code === 'ECONNABORTED' || failure.message.includes('timeout') || !failure.response;
-}
-
-const PUBLIC_PATHS = [
-  '/app-config',
-  '/app-user/register',
-  '/app-user/telegram-link-token',
-  '/app-user/telegram-login-status',
-  '/auth/telegram',
-  '/auth/refresh',
-  '/auth/email/',
-  '/auth/social/',
-  '/auth/subscription-link',
-  '/device-invites/claim',
-  '/plans',
-  '/trust',
-  '/social-proof',
-  '/gifts/preview',
-];
-const PUBLIC_PATTERN = /^\/(?:devices\/register\/?(?:$|[?#])|tv-pairing\/(?:start|poll)\/)/;
-
-/** Paths that go out without the token, and whose 401 says nothing about the session. */
-export function isPublicEndpoint(path: string): boolean {
-  return PUBLIC_PATHS.some((start) => path.startsWith(start)) || PUBLIC_PATTERN.test(path);
-}
-
-/** Public paths that still carry the token when there is one. */
-export function isOptionalAuthEndpoint(path: string): boolean {
-  return /^\/plans\/?(?:$|[?#])/.test(path);
-}
-
-/** Background reports must never end a session. */
-function isReportingEndpoint(path: string): boolean {
-  return path.startsWith('/analytics/events') || path.startsWith('/diagnostics/reports');
 }
 
 function withEndSlash(path: string): string {

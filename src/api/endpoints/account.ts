@@ -1,13 +1,15 @@
 import { normalizeMobileMe, resolveSessionRole, storeTokens } from '@/api/accountRecords';
-import { asRecord, firstString, stringFrom } from '@/api/result';
+import { asRecord, firstString, handleError, stringFrom } from '@/api/result';
 import type { ApiEnvelope, ApiResult } from '@/api/result';
-import { api, handleError, resultOf } from '@/api/transport';
+import { api } from '@/api/transport';
 import { operationRequestConfig, operationTransportError } from '@/core/accessOperations';
 import type { OperationRequest } from '@/core/accessOperations';
 import { BUILD_ENV } from '@/core/config';
 import type { GuestRegistration, MobileMe, User } from '@/core/records';
 import { storage } from '@/core/storage';
 import { computeDaysLeftFromExpiresAt } from '@/core/subscription';
+
+import { resultOf } from './envelope';
 
 export interface AccountDeletionStatus {
   /** Days until an accepted deletion is carried out. */

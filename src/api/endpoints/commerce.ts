@@ -19,14 +19,15 @@ import type {
   PaymentHistoryItem,
   Plan,
 } from '@/api/commerceRecords';
-import { asRecord, firstPresent } from '@/api/result';
+import { asRecord, firstPresent, handleError } from '@/api/result';
 import type { ApiFailure, ApiResult, ApiSuccess, JsonRecord } from '@/api/result';
-import { api, handleError, resultOf } from '@/api/transport';
+import { api } from '@/api/transport';
 import { apiPath } from '@/core/path';
 import { canStartYooKassaCheckout, isAppStoreBuild } from '@/core/paymentPolicy';
 import { storage } from '@/core/storage';
 
 import { CHECKOUT_UNAVAILABLE } from './checkoutGate';
+import { resultOf } from './envelope';
 
 export interface Payment {
   payment_id?: string;

@@ -1,16 +1,16 @@
 import { dedupeDevices, normalizeDevice } from '@/api/deviceRecords';
 import { normalizeLocation } from '@/api/locationRecords';
 import { TransportFailure } from '@/api/http';
-import { asRecord, firstPresent, stringFrom } from '@/api/result';
+import { asRecord, firstPresent, handleError, stringFrom } from '@/api/result';
 import type { ApiFailure, ApiResult, JsonRecord } from '@/api/result';
-import { api, handleError, resultOf } from '@/api/transport';
+import { api } from '@/api/transport';
 import { applyTcpPingsToLocations } from '@/catalogue/pings';
 import { getDeviceId, getDeviceName, getDeviceType, getFormFactor } from '@/core/identity';
 import { apiPath } from '@/core/path';
 import type { Device, Location } from '@/core/records';
 import { storage } from '@/core/storage';
 
-import { acceptedOf } from './envelope';
+import { acceptedOf, resultOf } from './envelope';
 
 export interface PulseToken {
   registered: boolean;

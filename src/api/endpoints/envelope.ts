@@ -1,7 +1,26 @@
-import { handleError } from '@/api/transport';
 import type { ApiResponse } from '@/api/http';
-import { asRecord } from '@/api/result';
+import { asRecord, handleError } from '@/api/result';
 import type { ApiResult } from '@/api/result';
+
+/**
+ * How most endpoint methods end. `build` makes the method's record of the envelope's data (it may store things
+ * on the way); undefined means that the data isn't usable. `request` may also be a function, when work that can
+ * fail comes before the request.
+ */
+export async function resultOf<T = any>(
+  request: Promise<ApiResponse> | (() => Promise<ApiResponse>),
+  build: (data: any) => T | undefined | Promise<T | undefined> = (data) => data,
+  formatText = 'Неверный формат ответа',
+): Promise<ApiResult<T>> {
+  try {
+    const { data: body } = await (typeof request === 'function' ? request() : request);
+    const envelope = asRecord(body);
+    const data = envelope?.success === true && envelope.data ? await build(envelope.data) : undefined;
+    return data === undefined ? handleError(new Error(formatText)) : { success: true, data };
+  } catch (failure) {
+    return handleError(failure);
+  }
+}
 
 /**
  * For answers that may come without `data`: the envelope's `success` alone decides. `build` sees the data as

@@ -1,6 +1,7 @@
 import { TransportFailure } from '@/api/http';
+import { handleError } from '@/api/result';
 import type { ApiResult } from '@/api/result';
-import { api, handleError } from '@/api/transport';
+import { api } from '@/api/transport';
 import { getDeviceId } from '@/core/identity';
 import { storage } from '@/core/storage';
 

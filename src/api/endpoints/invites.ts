@@ -1,12 +1,13 @@
 import { persistMobileSessionTokens } from '@/api/accountRecords';
-import { firstString } from '@/api/result';
+import { firstString, handleError } from '@/api/result';
 import type { ApiEnvelope, ApiFailure, ApiResult } from '@/api/result';
-import { api, handleError, resultOf } from '@/api/transport';
+import { api } from '@/api/transport';
 import { getInviteClaimNonce } from '@/core/identity';
 import type { SessionRole } from '@/core/records';
 import { storage } from '@/core/storage';
 
 import { ownerCheck } from './devices';
+import { resultOf } from './envelope';
 
 /** A session that another device of the account let in. */
 export interface SessionGrant {

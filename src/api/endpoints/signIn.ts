@@ -2,13 +2,13 @@ import { persistMobileSessionTokens, resolveSessionRole } from '@/api/accountRec
 import { TransportFailure } from '@/api/http';
 import { asRecord, firstString } from '@/api/result';
 import type { ApiResult, JsonRecord } from '@/api/result';
-import { api, resultOf } from '@/api/transport';
+import { api } from '@/api/transport';
 import { getDeviceId, getDeviceName, getDeviceType } from '@/core/identity';
 import type { BackendSession, SessionRole, User } from '@/core/records';
 import { storage } from '@/core/storage';
 import { normalizeSubscription } from '@/core/subscription';
 
-import { explainedOf } from './envelope';
+import { explainedOf, resultOf } from './envelope';
 
 /** A sign-in answer: every field as sent, with the session's own fields laid over them. */
 export type SignInAnswer = Omit<BackendSession, 'accessToken'> & { accessToken?: string } & JsonRecord;

@@ -1,6 +1,6 @@
-import { asRecord } from '@/api/result';
+import { asRecord, handleError } from '@/api/result';
 import type { ApiResult, JsonRecord } from '@/api/result';
-import { api, handleError, resultOf } from '@/api/transport';
+import { api } from '@/api/transport';
 import { decodeSubscriptionPayload } from '@/catalogue/subscriptionLink';
 import { apiPath } from '@/core/path';
 import { canStartYooKassaCheckout } from '@/core/paymentPolicy';
@@ -9,6 +9,7 @@ import { normalizeRenewalOffer, normalizeRenewalSummary } from '@/core/renewal';
 import { normalizeSubscription } from '@/core/subscription';
 
 import { CHECKOUT_UNAVAILABLE } from './checkoutGate';
+import { resultOf } from './envelope';
 
 export interface VlessSubscriptionSource {
   subscription_url: string;

@@ -1,8 +1,10 @@
 import type { ApiResult } from '@/api/result';
-import { api, resultOf } from '@/api/transport';
+import { api } from '@/api/transport';
 import { apiPath } from '@/core/path';
 import { formParts } from '@/platform/formParts';
 import type { FileReference } from '@/platform/formParts/types';
+
+import { resultOf } from './envelope';
 
 /** As the backend sends it; ids are compared as text. */
 export interface SupportTicket {

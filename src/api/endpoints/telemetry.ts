@@ -1,11 +1,11 @@
 import { TransportFailure } from '@/api/http';
 import { asRecord, firstPresent, textOf } from '@/api/result';
 import type { ApiResult, JsonRecord } from '@/api/result';
-import { api, resultOf } from '@/api/transport';
+import { api } from '@/api/transport';
 import { BUILD_ENV } from '@/core/config';
 import { formParts } from '@/platform/formParts';
 
-import { acceptedOf } from './envelope';
+import { acceptedOf, resultOf } from './envelope';
 
 export interface ServiceIncident {
   id: string;
