@@ -98,6 +98,17 @@ test('a start without a network takes its location when the catalogue arrives', 
   expect(onUnavailable).not.toHaveBeenCalled();
 });
 
+test('a change of account under the screen ends the choice, until the new catalogue comes', async () => {
+  const { start, selectedId, emit, catalogue } = selection();
+  start(anyone, jest.fn());
+  await settle();
+  emit([]);
+  expect(selectedId()).toBeUndefined();
+  expect(catalogue.startAutoRefresh).toHaveBeenCalledTimes(2);
+  emit([amsterdam]);
+  expect(selectedId()).toBe('nl-1');
+});
+
 test('a press before the first catalogue is there waits for its location', async () => {
   const { start, firstChoice, catalogue } = selection([]);
   expect(await firstChoice()).toBeNull();

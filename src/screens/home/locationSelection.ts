@@ -119,6 +119,12 @@ export function createLocationSelection(services: SelectionServices): LocationSe
     catalogue.startAutoRefresh();
     // A catalogue that could not be had at first, as without a network, is offered as soon as it is there.
     const unsubscribe = catalogue.subscribeLocations((locations) => {
+      if (locations.length === 0) {
+        // Another account signs in under this screen: the choice and the refreshes ended with the old one.
+        store.set((held) => ({ ...held, selected: null }));
+        catalogue.startAutoRefresh();
+        return;
+      }
       if (store.get().selected) return;
       const first = selectInitialLocation(candidatesOf(locations), null, defaultPlace);
       if (first) select(first);
