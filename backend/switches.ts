@@ -80,6 +80,7 @@ export const SWITCHES: Record<string, Switch> = {
   'next-payment-lost': next('Payment is created, answer is lost', {
     path: '/payments/yookassa/create/',
     loseAnswer: true,
+    times: 2, // the client asks the fallback origin at once
   }),
   'next-any-429': next('Any request: too many (429)', {
     path: '/',
