@@ -17,8 +17,6 @@ describe('purchases', () => {
   test('a lost answer never becomes a second payment', async () => {
     await signInAsOwner('buyer@corvath.example');
     backend.state.commerce.payments.clear();
-    // One for each origin: the client asks the other one when the first doesn't answer.
-    turn('next-payment-lost');
     turn('next-payment-lost');
     expect(await service.createYooKassaPayment(order, 'pay:1')).toMatchObject({ success: false });
     const { data: payment } = await service.createYooKassaPayment(order, 'pay:1');
