@@ -37,7 +37,11 @@ export function HomeConnectionPanel(props: HomeConnectionPanelProps) {
         <View style={styles.clock}>{props.clock}</View>
       </View>
       <CRBigToggle {...props.toggle} />
-      <Text numberOfLines={1} maxFontSizeMultiplier={FONT_SCALE.dense} style={[styles.hint, { color: inkDim }]}>
+      <Text
+        numberOfLines={1}
+        maxFontSizeMultiplier={FONT_SCALE.dense}
+        style={[styles.hint, { color: inkDim }]}
+      >
         {props.hint}
       </Text>
       {props.children}
