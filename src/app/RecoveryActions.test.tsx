@@ -5,6 +5,8 @@ import { simulated } from '@/platform/testing';
 import { renderThemed } from '@/ui/testing';
 import { RecoveryActions } from './RecoveryActions';
 
+jest.useFakeTimers();
+
 const press = async (name: string) => {
   await act(async () => fireEvent.press(screen.getByRole('button', { name })));
 };

@@ -63,7 +63,14 @@ export function CRCodeInput({ value, onChangeText, length = 6, prefix, autoFocus
 }
 
 const styles = StyleSheet.create({
-  row: { minHeight: 60, flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 9 },
+  row: {
+    minHeight: 60,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 9,
+    direction: 'ltr', // digits, in every language
+  },
   box: {
     flex: 1,
     maxWidth: 54,

@@ -15,6 +15,7 @@ interface CRTextFieldProps extends Pick<
   | 'autoCapitalize'
   | 'textContentType'
   | 'autoComplete'
+  | 'aria-label'
 > {
   value: string;
   onChangeText?: (text: string) => void;
@@ -35,7 +36,7 @@ export function CRTextField({ label, editable = true, autoCapitalize = 'none', .
       ) : null}
       <TextInput
         {...input}
-        aria-label={label || input.placeholder}
+        aria-label={input['aria-label'] ?? (label || input.placeholder)}
         editable={editable}
         autoCapitalize={autoCapitalize}
         textContentType={input.textContentType ?? (isEmail ? 'emailAddress' : undefined)}

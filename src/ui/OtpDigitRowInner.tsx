@@ -92,7 +92,8 @@ function Cell({ digit, active, shape }: CellProps) {
 }
 
 const styles = StyleSheet.create({
-  row: { width: '100%', flexDirection: 'row', justifyContent: 'center', gap: 8 },
+  // Digits run to the right in every language.
+  row: { width: '100%', flexDirection: 'row', justifyContent: 'center', gap: 8, direction: 'ltr' },
   inviteRow: { gap: 10, marginTop: spacing.sm },
   cell: { alignItems: 'center', justifyContent: 'center' },
   // Cells give way on a narrow phone, where six of them with their gaps don't fit.

@@ -1,4 +1,6 @@
+import { TELEGRAM_LINK_HOST } from '@/core/config';
 import { showAlert } from '../alerts';
+import { buildSettings } from '../buildSettings';
 import { world } from '../simulated/world';
 import type { Links } from './types';
 
@@ -8,7 +10,7 @@ export const links: Links = {
   subscribe: (listener) => world.links.subscribe(listener),
   async openURL(url) {
     world.openedLinks.push(url);
-    if (/^https?:/i.test(url)) window.open(url, '_blank', 'noopener');
+    if (/^https?:/i.test(url)) window.open(botPage(url) ?? url, '_blank', 'noopener');
     else if (/^mailto:/i.test(url)) window.location.href = url;
     else if (world.foreignApps) showAlert('Another application would open now', url);
     else throw new Error(`No application opens ${url}`);
@@ -19,3 +21,10 @@ export const links: Links = {
     showAlert('System settings', 'On a phone, the settings page of the application opens now.');
   },
 };
+
+/** The development backend plays the Telegram bot, so that a person can confirm a sign-in there. */
+function botPage(url: string): string | null {
+  const { host, searchParams, search } = new URL(url);
+  if (host !== TELEGRAM_LINK_HOST || !searchParams.has('start') || !buildSettings.API_BASE_URL) return null;
+  return new URL(`/dev/telegram${search}`, buildSettings.API_BASE_URL).href;
+}

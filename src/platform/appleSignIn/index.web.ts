@@ -1,0 +1,5 @@
+import type { AppleSignInModule } from './types';
+
+export type { AppleLogin, AppleSignInModule } from './types';
+
+export const AppleSignInNativeModule: AppleSignInModule | undefined = undefined;

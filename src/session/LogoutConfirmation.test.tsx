@@ -1,0 +1,44 @@
+import { fireEvent, screen, waitFor } from '@testing-library/react-native';
+import { renderThemed } from '@/ui/testing';
+import { AccountLogoutDialog } from './LogoutConfirmation';
+import type { AuthContextValue } from './types';
+import { AuthContext } from './useAuth';
+
+jest.useFakeTimers();
+
+async function ask(logout: () => Promise<void>, onSaveAccount?: () => void) {
+  const onClose = jest.fn();
+  await renderThemed(
+    <AuthContext.Provider value={{ logout } as AuthContextValue}>
+      <AccountLogoutDialog onClose={onClose} onSaveAccount={onSaveAccount} />
+    </AuthContext.Provider>,
+  );
+  return onClose;
+}
+const press = (name: string) => fireEvent.press(screen.getByRole('button', { name }));
+
+test('two quick presses sign out once; a failure keeps the question open', async () => {
+  const logout = jest.fn(async () => undefined as void).mockRejectedValueOnce(new Error('disk full'));
+  const onClose = await ask(logout);
+  screen.getByText('The VPN will disconnect. You can sign in to your account again.');
+  expect(screen.queryByText('Save account')).toBeNull();
+  const button = screen.getByRole('button', { name: 'Log out' });
+  fireEvent.press(button);
+  fireEvent.press(button);
+  await screen.findByText('Try again later.');
+  expect(logout).toHaveBeenCalledTimes(1);
+  expect(onClose).not.toHaveBeenCalled();
+  press('Log out');
+  await waitFor(() => expect(onClose).toHaveBeenCalledTimes(1));
+});
+
+test('a guest can save the account instead', async () => {
+  const onSaveAccount = jest.fn();
+  const logout = jest.fn();
+  const onClose = await ask(logout, onSaveAccount);
+  screen.getByText(/^VPN will disconnect. Link an email or Telegram/);
+  press('Save account');
+  expect(onClose).toHaveBeenCalledTimes(1);
+  expect(onSaveAccount).toHaveBeenCalledTimes(1);
+  expect(logout).not.toHaveBeenCalled();
+});

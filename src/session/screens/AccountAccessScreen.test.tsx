@@ -1,0 +1,128 @@
+import { act, fireEvent, screen, waitFor } from '@testing-library/react-native';
+import { backendForTests, signInAsGuest, signInAsOwner } from '@/api/testBackend';
+import type { User } from '@/core/records';
+import { storage } from '@/core/storage';
+import { openApplication } from './testNavigator';
+
+const mockScreen = (name: string) => {
+  const { Text } = require('react-native');
+  return { [name]: () => <Text>{name}</Text> };
+};
+jest.mock('@/screens/home/HomeScreen', () => mockScreen('HomeScreen'));
+
+const backend = backendForTests();
+const press = (name: string) => fireEvent.press(screen.getByRole('button', { name }));
+const typeCode = (text: string) => fireEvent.changeText(screen.getByDisplayValue(''), text);
+const sentTo = () => backend.state.requests.map(({ path }) => path).filter((path) => path.includes('email'));
+
+async function askForCode(address: string) {
+  fireEvent.changeText(screen.getByLabelText('Email'), address);
+  press('Get code');
+  await screen.findByText('Verification code');
+}
+
+const GUEST: User = { id: '1', name: 'Pixel' };
+const BY_EMAIL: User = { ...GUEST, email: 'ann@example.org', emailVerified: true };
+const BY_TELEGRAM: User = { ...GUEST, telegramId: '7' };
+
+test.each([
+  ['login', 'owner', BY_EMAIL, 'Sign in to your subscription', ['Get code', 'Continue with Telegram']],
+  ['save', 'guest', GUEST, 'Link an email or Telegram', ['Get code', 'Link Telegram']],
+  ['save', 'owner', BY_EMAIL, 'Link an email or Telegram', ['Link Telegram']],
+  ['save', 'owner', BY_TELEGRAM, 'Link an email or Telegram', ['Get code']],
+  ['save', 'owner', { ...BY_EMAIL, ...BY_TELEGRAM }, 'Email and Telegram are linked', []],
+  [
+    'save',
+    'child',
+    { ...BY_EMAIL, ...BY_TELEGRAM },
+    'Link an email or Telegram',
+    ['Get code', 'Continue with Telegram'],
+  ],
+] as const)('to %s as %s with %j', async (intent, userRole, user, title, ways) => {
+  const { open } = await openApplication({ isAuthenticated: true, userRole, user });
+  await open('AccountAccess', { intent });
+  screen.getByText(title);
+  const shown = screen
+    .getAllByRole('button')
+    .map((button) => button.props.accessibilityLabel ?? button.props['aria-label']);
+  expect(shown.filter((name) => name !== 'Back')).toEqual(ways);
+});
+
+test('refuses what is no address, and what is no code', async () => {
+  const { open } = await openApplication({ isAuthenticated: true, userRole: 'child' });
+  await open('AccountAccess');
+  press('Get code');
+  screen.getByText('Enter your email');
+  fireEvent.changeText(screen.getByLabelText('Email'), 'ann@example');
+  expect(screen.queryByText('Enter your email')).toBeNull();
+  press('Get code');
+  screen.getByText('Enter a valid email');
+  expect(sentTo()).toEqual([]);
+
+  await askForCode('ann@example.org');
+  expect(sentTo()).toEqual(['/auth/email/start/']);
+  typeCode('000000');
+  press('Save account');
+  await screen.findByText('The code is wrong or has expired.');
+  backend.failNext({ path: '/auth/email/verify/', status: 409, code: 'email_conflict' });
+  press('Save account');
+  await screen.findByRole('button', { name: 'Contact support' });
+  press('Change email');
+  expect(screen.getByLabelText('Email').props.value).toBe('ann@example.org');
+});
+
+test('a guest saves the account with an address, and becomes its owner', async () => {
+  const { session, open, routes } = await openApplication({
+    isAuthenticated: true,
+    userRole: 'guest',
+    user: GUEST,
+  });
+  await signInAsGuest();
+  await open('AccountAccess', { intent: 'save' });
+  await askForCode('saved@example.org');
+  typeCode('424242');
+  press('Save account');
+  await waitFor(() => expect(routes()).toEqual(['Main']));
+  expect(session.getValue()).toMatchObject({ userRole: 'owner', user: { email: 'saved@example.org' } });
+});
+
+test('an owner adds an address without leaving the session; one that is taken is refused', async () => {
+  await signInAsOwner('taken@example.org');
+  const { session, open, routes } = await openApplication({
+    isAuthenticated: true,
+    userRole: 'owner',
+    user: GUEST,
+  });
+  const owner = await signInAsOwner('owner-2@example.org');
+  await storage.setAuthToken(owner.accessToken!);
+  const epoch = storage.getSessionEpoch();
+
+  await open('AccountAccess');
+  await askForCode('taken@example.org');
+  typeCode('424242');
+  press('Save account');
+  await screen.findByText('This email is linked to another account.');
+  press('Change email');
+  await askForCode('second@example.org');
+  typeCode('424242');
+  press('Save account');
+  await waitFor(() => expect(routes()).toEqual(['Main']));
+  expect(session.getValue().user).toMatchObject({
+    id: '1',
+    email: 'second@example.org',
+    emailVerified: true,
+  });
+  expect(storage.getSessionEpoch()).toBe(epoch);
+});
+
+test('an answer that comes after a change of account is dropped', async () => {
+  const { open } = await openApplication({ isAuthenticated: true, userRole: 'child' });
+  await open('AccountAccess');
+  backend.failNext({ path: '/auth/email/start/', delayMs: 100 });
+  fireEvent.changeText(screen.getByLabelText('Email'), 'ann@example.org');
+  press('Get code');
+  act(() => storage.invalidateSession());
+  await waitFor(() => expect(screen.getByRole('button', { name: 'Get code', busy: false })).toBeTruthy());
+  expect(screen.queryByRole('alert')).toBeNull();
+  expect(screen.queryByText('Verification code')).toBeNull();
+});

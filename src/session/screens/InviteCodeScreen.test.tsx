@@ -1,0 +1,66 @@
+import { act, fireEvent, screen, waitFor } from '@testing-library/react-native';
+import { apiService } from '@/api/apiService';
+import { backendForTests, signInAsOwner } from '@/api/testBackend';
+import { rootNavigationRef } from '@/app/navigation';
+import { analyticsService } from '@/telemetry/analyticsService';
+import { openApplication } from './testNavigator';
+
+const mockScreen = (name: string) => {
+  const { Text } = require('react-native');
+  return { [name]: () => <Text>{name}</Text> };
+};
+jest.mock('@/screens/home/HomeScreen', () => mockScreen('HomeScreen'));
+
+const backend = backendForTests();
+const trackNow = jest.spyOn(analyticsService, 'trackNow').mockImplementation(() => undefined);
+beforeEach(() => trackNow.mockClear());
+
+const input = () => screen.getByLabelText('Verification code');
+const type = (text: string) => fireEvent.changeText(input(), text);
+const link = () => fireEvent.press(screen.getByRole('button', { name: 'Link device' }));
+
+test('a device joins the account whose owner made the code', async () => {
+  await signInAsOwner('family@example.org');
+  const invite = await apiService.createDeviceInvite();
+  const { session, open, routes } = await openApplication();
+  await open('InviteCode');
+  type(`${invite.data!.code.slice(0, 3)}-${invite.data!.code.slice(3)} 99`);
+  link();
+  await screen.findByText('HomeScreen');
+  expect(routes()).toEqual(['Main']);
+  expect(session.getValue()).toMatchObject({ userRole: 'child', user: { email: 'family@example.org' } });
+  const event = ['invite_code_claimed', { source: 'mobile_invite_code' }, { status: 'success' }];
+  expect(trackNow.mock.calls).toContainEqual(event);
+});
+
+test.each([
+  [{ code: 'invite_code_unavailable' }, /^The code has expired, was already used/, 'INVITE_CODE_REJECTED'],
+  [{ code: 'invite_rate_limited' }, 'Too many attempts. Try again later.', 'INVITE_CODE_REJECTED'],
+  [{ code: 'invite_owner_inactive' }, "The owner's subscription has ended.", 'INVITE_CODE_REJECTED'],
+  [{ code: 'constructor', error: 'Not today' }, 'Not today', 'INVITE_CODE_REJECTED'],
+])('a refusal %j is told, and the code stays', async (refusal, message, errorCode) => {
+  const { open } = await openApplication();
+  await open('InviteCode');
+  type('123456');
+  backend.failNext({ path: '/device-invites/claim/', status: 409, ...refusal });
+  link();
+  await screen.findByText(message);
+  expect(input().props.value).toBe('123456');
+  expect(trackNow).toHaveBeenCalledWith(
+    'invite_code_claim_failed',
+    { source: 'mobile_invite_code' },
+    { status: 'failed', errorCode },
+  );
+  type('12345');
+  expect(screen.queryByText(message)).toBeNull();
+  expect(screen.getByRole('button', { name: 'Link device', disabled: true })).toBeTruthy();
+});
+
+test('whoever comes back to the screen finds it empty', async () => {
+  const { open } = await openApplication();
+  await open('InviteCode');
+  type('123456');
+  await open('Register');
+  act(() => rootNavigationRef.goBack());
+  await waitFor(() => expect(input().props.value).toBe(''));
+});

@@ -1,0 +1,36 @@
+import { StyleSheet, View } from 'react-native';
+import { useTranslation } from '@/i18n/useTranslation';
+import { Text } from '@/platform/text';
+import { useRedesignTokens } from '@/ui/redesign';
+import { FONT_SCALE, Fonts } from '@/ui/tokens';
+
+/** Parts one way to sign in from the next. */
+export function OrLine({ label }: { label?: string }) {
+  const { inkDim, lineStrong } = useRedesignTokens();
+  const { t } = useTranslation();
+  const line = <View style={[styles.line, { backgroundColor: lineStrong }]} />;
+  return (
+    <View style={styles.row}>
+      {line}
+      <Text maxFontSizeMultiplier={FONT_SCALE.control} style={[styles.label, { color: inkDim }]}>
+        {label ?? t('common.or')}
+      </Text>
+      {line}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12, marginVertical: 20 },
+  line: { flex: 1, minWidth: 12, height: StyleSheet.hairlineWidth },
+  label: {
+    flexShrink: 1,
+    textAlign: 'center',
+    fontSize: 11,
+    lineHeight: 15,
+    fontWeight: '600',
+    fontFamily: Fonts.bodySemibold,
+    letterSpacing: 0.9,
+    textTransform: 'uppercase',
+  },
+});

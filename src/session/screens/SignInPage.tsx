@@ -1,0 +1,35 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { CRScreen } from '@/ui/CRScreen';
+import { Toast } from '@/ui/Toast';
+import { layout } from '@/ui/tokens';
+import { useWideLayout } from '@/ui/useWideLayout';
+import type { Notice } from './useRequest';
+
+interface SignInPageProps {
+  notice?: Notice | null;
+  onHideNotice?: () => void;
+  /** In the middle of a tablet's height, where a short page would leave half of it empty. */
+  centred?: boolean;
+  children: ReactNode;
+}
+
+/** The frame of the screens that ask for an address or a code. */
+export function SignInPage({ notice, onHideNotice, centred, children }: SignInPageProps) {
+  const { isWide } = useWideLayout();
+  return (
+    <View style={styles.page}>
+      <CRScreen keyboardAware contentStyle={[styles.column, centred && isWide && styles.centred]}>
+        {children}
+      </CRScreen>
+      {notice ? <Toast message={notice.text} type={notice.type} onHide={onHideNotice} /> : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1 },
+  // Fields and buttons across a whole tablet would be hard to take in.
+  column: { width: '100%', maxWidth: layout.maxContentWidth, alignSelf: 'center', paddingBottom: 28 },
+  centred: { flexGrow: 1, justifyContent: 'center' },
+});

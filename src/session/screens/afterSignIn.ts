@@ -1,0 +1,39 @@
+import { CommonActions } from '@react-navigation/native';
+import { navigateRoot, rootNavigationRef } from '@/app/navigation';
+import { isRouteAvailable } from '@/app/routes';
+import { storage } from '@/core/storage';
+import { delay } from '@/core/withTimeout';
+
+const STEP_MS = 220;
+const SLOT_CHECK_MS = 12_000;
+
+/**
+ * Leaves the sign-in screens for the tabs. While the account's device slots are checked there are none:
+ * then the navigator leads there by itself.
+ */
+export function resetToMain(): void {
+  const state = mountedStack();
+  if (!state?.routeNames.includes('Main')) return;
+  if (state.routes.length === 1 && state.routes[0]?.name === 'Main') return;
+  rootNavigationRef.dispatch(CommonActions.reset({ index: 0, routes: [{ name: 'Main' }] }));
+}
+
+/** Waits for the tabs, so that the plans have something to go back to. */
+export async function openPlansAboveMain(): Promise<void> {
+  if (!isRouteAvailable('Plans')) return;
+  const epoch = storage.getSessionEpoch();
+  let waited = 0;
+  do {
+    await delay(STEP_MS);
+    waited += STEP_MS;
+  } while (!hasMain() && waited < SLOT_CHECK_MS);
+  if (hasMain() && epoch === storage.getSessionEpoch()) navigateRoot('Plans');
+}
+
+function hasMain(): boolean {
+  return mountedStack()?.routeNames.includes('Main') ?? false;
+}
+
+function mountedStack() {
+  return rootNavigationRef.isReady() ? rootNavigationRef.getRootState() : undefined;
+}

@@ -1,0 +1,40 @@
+import { fireEvent, screen, waitFor } from '@testing-library/react-native';
+import { backendForTests } from '@/api/testBackend';
+import { simulatedApple } from '../testApple';
+import { openApplication } from './testNavigator';
+
+const mockScreen = (name: string) => {
+  const { Text } = require('react-native');
+  return { [name]: () => <Text>{name}</Text> };
+};
+jest.mock('@/screens/home/HomeScreen', () => mockScreen('HomeScreen'));
+jest.mock('@/platform/appleSignIn', () => require('../testApple').platform);
+
+const backend = backendForTests();
+beforeEach(() => simulatedApple.reset());
+const press = () => fireEvent.press(screen.getByRole('button', { name: 'Sign in with Apple' }));
+
+test('where Apple is there, the welcome screen offers it', async () => {
+  const { session } = await openApplication();
+  simulatedApple.failure = { code: 1001 };
+  press();
+  await waitFor(() =>
+    expect(screen.getByRole('button', { name: 'Sign in with Apple', busy: false })).toBeTruthy(),
+  );
+  expect(screen.queryByRole('alert')).toBeNull();
+
+  simulatedApple.failure = null;
+  backend.failNext({ path: '/auth/social/', body: { success: true, data: { user: { id: 9 } } } });
+  press();
+  await screen.findByText("Couldn't sign in with Apple. Use email or Telegram instead.");
+  press();
+  await screen.findByText('HomeScreen');
+  expect(session.getValue().user).toMatchObject({ name: 'Ann Lee' });
+});
+
+test('and so does the account access screen', async () => {
+  const { open, routes } = await openApplication({ isAuthenticated: true, userRole: 'guest' });
+  await open('AccountAccess', { intent: 'login' });
+  press();
+  await waitFor(() => expect(routes()).toEqual(['Main']));
+});

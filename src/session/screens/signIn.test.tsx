@@ -1,0 +1,175 @@
+import { act, fireEvent, screen, waitFor } from '@testing-library/react-native';
+import { Alert } from 'react-native';
+import { confirmInTelegram } from '../../../backend/endpoints/signIn';
+import { backendForTests } from '@/api/testBackend';
+import { SCREENS } from '@/app/routes';
+import { SUPPORT_TELEGRAM_URL } from '@/core/config';
+import { storage } from '@/core/storage';
+import { simulated } from '@/platform/testing';
+import { openApplication } from './testNavigator';
+
+const mockScreen = (name: string) => {
+  const { Text } = require('react-native');
+  return { [name]: () => <Text>{name}</Text> };
+};
+jest.mock('@/screens/home/HomeScreen', () => mockScreen('HomeScreen'));
+
+const backend = backendForTests();
+const press = (name: string) => fireEvent.press(screen.getByRole('button', { name }));
+const type = (text: string) => fireEvent.changeText(screen.getByLabelText('Email'), text);
+const typeCode = (text: string) => fireEvent.changeText(screen.getByLabelText('Verification code'), text);
+const isDisabled = (name: string) => screen.getByRole('button', { name }).props.accessibilityState?.disabled;
+
+async function askForCode(address = 'ann@example.org') {
+  type(address);
+  press('Get code');
+  await screen.findByLabelText('Verification code');
+}
+
+describe('welcome', () => {
+  test('signs in with a code that is sent to the address', async () => {
+    const { session, routes } = await openApplication();
+    type('   ');
+    press('Get code');
+    await screen.findByText('Enter your email');
+    expect(backend.state.requests).toEqual([]);
+
+    await askForCode('  Ann@Example.ORG ');
+    await screen.findByText('Code sent to your email');
+    screen.getByText('ann@example.org');
+    typeCode('12345');
+    expect(isDisabled('Sign in')).toBe(true);
+    press('Change email');
+    expect(screen.getByLabelText('Email').props.value).toBe('  Ann@Example.ORG ');
+
+    press('Get code');
+    await screen.findByLabelText('Verification code');
+    typeCode('000000');
+    press('Sign in');
+    await screen.findByText('Invalid code');
+    typeCode(backend.state.control.emailCode);
+    press('Sign in');
+    await screen.findByText('HomeScreen');
+    expect(routes()).toEqual(['Main']);
+    expect(session.getValue()).toMatchObject({ userRole: 'owner', user: { email: 'ann@example.org' } });
+  });
+
+  test.each([
+    [{ path: '/auth/email/start/', status: 503, times: 9 }, 'Failed to send'],
+    [
+      { path: '/auth/email/start/', loseAnswer: true, times: 9 },
+      'No connection. Check your internet and try again.',
+    ],
+    [
+      { path: '/auth/email/verify/', status: 429, code: 'rate_limited' },
+      'Too many attempts. Request a new code and try again in a few minutes.',
+    ],
+    [
+      { path: '/auth/email/verify/', body: { success: true, data: { user: { id: 9 } } } },
+      "Couldn't sign in. Please try again.",
+    ],
+  ])('tells what is wrong after %j', async (fault, message) => {
+    const { session } = await openApplication();
+    if (fault.path.includes('verify')) {
+      await askForCode();
+      typeCode('424242');
+    } else type('ann@example.org');
+    backend.failNext(fault);
+    press(fault.path.includes('verify') ? 'Sign in' : 'Get code');
+    await screen.findByText(message);
+    expect(session.getValue().isAuthenticated).toBe(false);
+    expect(await storage.getAuthToken()).toBeNull();
+  });
+
+  test('an address of several accounts leads to the support', async () => {
+    const alert = jest.spyOn(Alert, 'alert').mockImplementation(() => undefined);
+    await openApplication();
+    await askForCode();
+    typeCode('424242');
+    backend.failNext({ path: '/auth/email/verify/', status: 409, code: 'EMAIL_CONFLICT' });
+    press('Sign in');
+    await waitFor(() => expect(alert).toHaveBeenCalledTimes(1));
+    const [title, , buttons] = alert.mock.calls[0]!;
+    expect(title).toBe('This email needs help from support');
+    buttons![1]!.onPress!();
+    expect(simulated.world.openedLinks).toEqual([SUPPORT_TELEGRAM_URL]);
+    alert.mockRestore();
+  });
+
+  test('while Telegram waits for an answer, the other ways stay open', async () => {
+    const { session } = await openApplication();
+    fireEvent.press(screen.getByRole('button', { name: /^Sign in and restore/ }));
+    await screen.findByText('Telegram is open. Press Start in the bot.');
+    await waitFor(() => expect(simulated.world.openedLinks).toHaveLength(1));
+    expect(isDisabled('Get code')).toBe(false);
+    await askForCode();
+
+    const start = new URL(simulated.world.openedLinks[0]!).searchParams.get('start')!;
+    confirmInTelegram(backend.state, start, '777');
+    act(() => {
+      simulated.world.appState.set('background');
+      simulated.world.appState.set('active');
+    });
+    await screen.findByText('HomeScreen');
+    expect(session.getValue().user).toMatchObject({ telegramId: '777' });
+  });
+
+  test('free access starts a guest account, or says that it could not', async () => {
+    const { session } = await openApplication();
+    backend.failNext({ path: '/devices/register/', status: 500, times: 2 });
+    press('Free — 3 GB');
+    await screen.findByText("Couldn't start free access. Try again.");
+    backend.state.control.faults = [];
+    press('Free — 3 GB');
+    await screen.findByText('HomeScreen');
+    expect(session.getValue().isGuestMode).toBe(true);
+  });
+
+  test('a checkout opens it for one address alone, and it leads back to the tabs', async () => {
+    const { open, routes } = await openApplication({ isAuthenticated: true, userRole: 'guest' });
+    await open('CheckoutEmailSignIn', { email: 'payer@example.org' });
+    expect(screen.getByLabelText('Email').props.value).toBe('payer@example.org');
+    expect(screen.queryByText('Free — 3 GB')).toBeNull();
+    press('Get code');
+    await screen.findByLabelText('Verification code');
+    typeCode('424242');
+    press('Sign in');
+    await waitFor(() => expect(routes()).toEqual(['Main']));
+  });
+});
+
+describe('registration', () => {
+  const table = SCREENS as { [name: string]: unknown };
+  beforeAll(() => {
+    for (const name of ['Plans', 'DeviceLimit']) table[name] = () => mockScreen(name)[name];
+  });
+  afterAll(() => {
+    for (const name of ['Plans', 'DeviceLimit']) delete table[name];
+  });
+
+  test('shows the plans above the tabs once the slots of the account are checked', async () => {
+    const { services, open, routes } = await openApplication();
+    let endCheck = (_result: unknown) => {};
+    services.deviceSlots.checkDeviceSlot.mockReturnValueOnce(new Promise((resolve) => (endCheck = resolve)));
+    await open('Register');
+    await askForCode('new@example.org');
+    typeCode('424242');
+    press('Register');
+    await screen.findByText('DeviceLimit');
+    await act(() => new Promise((resolve) => setTimeout(resolve, 300)));
+    expect(routes()).toEqual(['DeviceLimit']);
+    await act(async () => endCheck({ status: 'ok', deviceId: null }));
+    await screen.findByText('Plans');
+    expect(routes()).toEqual(['Main', 'Plans']);
+  });
+
+  test.each([
+    [false, ['Welcome']],
+    [true, ['Main', 'Register', 'AccountAccess']],
+  ])('leads who has an account to a sign-in (signed in: %p)', async (isAuthenticated, expected) => {
+    const { open, routes } = await openApplication({ isAuthenticated });
+    await open('Register');
+    await act(async () => fireEvent.press(screen.getByRole('button', { name: /Already have an account/ })));
+    expect(routes()).toEqual(expected);
+  });
+});

@@ -1,0 +1,161 @@
+import { useNavigation } from '@react-navigation/native';
+import { useState } from 'react';
+import { apiService } from '@/api/apiService';
+import { storage } from '@/core/storage';
+import { emailLoginErrorKey, isTransportFailure } from '../signInErrors';
+import { useAuth } from '../useAuth';
+import { isValidEmail, normalizeEmail } from './emailAddress';
+import { useAppleSignIn } from './useAppleSignIn';
+import { useSessionEntry } from './useSessionEntry';
+
+/** A code on its way: to sign in, or with a challenge to add the address to the present account. */
+interface SentCode {
+  address: string;
+  challengeId: string | null;
+}
+
+/** Everything that the account access screen does. Each way has its own progress and its own error. */
+export function useAccountAccess(isBinding: boolean) {
+  const navigation = useNavigation();
+  const { updateUser, loginWithEmail, startTelegramLinking } = useAuth();
+  const enterSession = useSessionEntry();
+  const signInWithApple = useAppleSignIn();
+  const email = useWay();
+  const telegram = useWay();
+  const apple = useWay();
+  const [address, setAddress] = useState('');
+  const [sent, setSent] = useState<SentCode | null>(null);
+  const [code, setCode] = useState('');
+  const [isConflict, setConflict] = useState(false);
+
+  const leave = () => {
+    if (navigation.canGoBack()) navigation.goBack();
+  };
+
+  const signIn = async (to: string): Promise<string | null> => {
+    const result = await loginWithEmail(to, code);
+    if (result.ok) {
+      leave();
+      return null;
+    }
+    setConflict(result.errorCode === 'email_conflict');
+    return result.errorCode === 'code_invalid'
+      ? 'accountAccess.invalidCode'
+      : emailLoginErrorKey(result.errorCode);
+  };
+
+  const bind = async (to: string, challengeId: string): Promise<string | null> => {
+    const isCurrent = sameEpoch();
+    const answer = await apiService.emailBindVerify(challengeId, code);
+    if (!isCurrent()) return null;
+    if (!answer.success) {
+      const isTaken = answer.errorCode === 'email_conflict';
+      return isTaken ? 'accountAccess.emailAlreadyUsed' : 'accountAccess.invalidCode';
+    }
+    const { data } = answer;
+    if ('accessToken' in data && data.accessToken && data.user) {
+      const entry = await enterSession(data);
+      if (entry !== 'entered') return entry === 'failed' ? emailLoginErrorKey('unknown') : null;
+    } else {
+      const confirmed = typeof data.email === 'string' ? data.email : to;
+      updateUser((user) => user && { ...user, email: confirmed, emailVerified: true });
+    }
+    leave();
+    return null;
+  };
+
+  return {
+    email,
+    telegram,
+    apple,
+    address,
+    changeAddress(text: string) {
+      setAddress(text);
+      email.setErrorKey(null);
+    },
+    sentTo: sent?.address ?? null,
+    code,
+    changeCode(digits: string) {
+      setCode(digits);
+      email.setErrorKey(null);
+    },
+    isConflict,
+
+    sendCode() {
+      const to = normalizeEmail(address);
+      if (!isValidEmail(to)) return email.setErrorKey(to ? 'checkout.emailInvalid' : 'auth.enterEmail');
+      apple.setErrorKey(null);
+      void email.run(async () => {
+        const isCurrent = sameEpoch();
+        const answer = await (isBinding ? apiService.emailBindStart(to) : apiService.authEmailStart(to));
+        if (!isCurrent()) return null;
+        if (!answer.success) {
+          return isTransportFailure(answer.error) ? 'auth.emailNetworkError' : 'accountAccess.sendFailed';
+        }
+        const challengeId = answer.data.challenge_id;
+        setSent({ address: to, challengeId: typeof challengeId === 'string' ? challengeId : null });
+        setCode('');
+        return null;
+      });
+    },
+
+    confirmCode() {
+      if (!sent || !/^\d{6}$/.test(code)) return email.setErrorKey('auth.enterSixDigits');
+      setConflict(false);
+      apple.setErrorKey(null);
+      const { address: to, challengeId } = sent;
+      void email.run(() => (isBinding && challengeId ? bind(to, challengeId) : signIn(to)));
+    },
+
+    changeEmail() {
+      setSent(null);
+      setCode('');
+      setConflict(false);
+      email.setErrorKey(null);
+    },
+
+    continueWithTelegram() {
+      apple.setErrorKey(null);
+      void telegram.run(async () => {
+        const succeeded = await startTelegramLinking(isBinding ? 'link' : 'login');
+        if (!succeeded) return isBinding ? 'auth.telegramNotConfirmed' : 'auth.telegramOpenFailed';
+        // What was linked shows here; after a sign-in there is nothing left to do.
+        if (!isBinding) leave();
+        return null;
+      });
+    },
+
+    continueWithApple() {
+      void apple.run(async () => {
+        const { entered, errorKey } = await signInWithApple();
+        if (entered) leave();
+        return errorKey;
+      });
+    },
+  };
+}
+
+export type AccountAccess = ReturnType<typeof useAccountAccess>;
+
+function useWay() {
+  const [busy, setBusy] = useState(false);
+  const [errorKey, setErrorKey] = useState<string | null>(null);
+  return {
+    busy,
+    errorKey,
+    setErrorKey,
+    /** The work's result is the key of the error to show. */
+    async run(work: () => Promise<string | null>) {
+      setBusy(true);
+      setErrorKey(null);
+      setErrorKey(await work().catch(() => 'common.networkError'));
+      setBusy(false);
+    },
+  };
+}
+
+/** Another sign-in or a logout makes an answer worthless. */
+function sameEpoch(): () => boolean {
+  const epoch = storage.getSessionEpoch();
+  return () => epoch === storage.getSessionEpoch();
+}

@@ -1,0 +1,37 @@
+import { apiService } from '@/api/apiService';
+import { storage } from '@/core/storage';
+import { isTransportFailure } from '../signInErrors';
+import { signInWithApple, socialAuthErrorKey } from '../socialSignIn';
+import { useSessionEntry } from './useSessionEntry';
+
+interface AppleOutcome {
+  entered: boolean;
+  /** The text to show, if any. */
+  errorKey: string | null;
+}
+
+const SILENT: AppleOutcome = { entered: false, errorKey: null };
+
+/** Signs in with Apple; says nothing when the user cancelled or the account changed meanwhile. */
+export function useAppleSignIn() {
+  const enterSession = useSessionEntry();
+  return async (): Promise<AppleOutcome> => {
+    const epoch = storage.getSessionEpoch();
+    const isCurrent = () => epoch === storage.getSessionEpoch();
+    try {
+      const { provider, identityToken, email, name } = await signInWithApple();
+      if (!isCurrent()) return SILENT;
+      const answer = await apiService.authSocial(provider, identityToken, email, name);
+      if (!isCurrent()) return SILENT;
+      if (!answer.success) {
+        const isOffline = isTransportFailure(answer.error);
+        return { entered: false, errorKey: isOffline ? 'common.networkError' : 'auth.appleSignInError' };
+      }
+      const entry = await enterSession(answer.data);
+      if (entry === 'overtaken') return SILENT;
+      return { entered: entry === 'entered', errorKey: entry === 'failed' ? 'auth.appleSignInError' : null };
+    } catch (error) {
+      return isCurrent() ? { entered: false, errorKey: socialAuthErrorKey(error) } : SILENT;
+    }
+  };
+}

@@ -1,0 +1,44 @@
+import { useRef, useState } from 'react';
+import { useTranslation } from '@/i18n/useTranslation';
+
+export interface Notice {
+  text: string;
+  type: 'error' | 'info';
+}
+
+export type RequestKind = 'email' | 'telegram' | 'guest' | 'apple';
+
+/**
+ * One request of a sign-in screen at a time, and what came of it. Only the wait for Telegram, which can take
+ * two minutes, gives way to another one.
+ */
+export function useRequest() {
+  const { t } = useTranslation();
+  const running = useRef<{ kind: RequestKind } | null>(null);
+  const [busy, setBusy] = useState<RequestKind | null>(null);
+  const [notice, setNotice] = useState<Notice | null>(null);
+
+  const run = async (kind: RequestKind, work: () => Promise<Notice | null>) => {
+    const before = running.current?.kind;
+    if (before && (before !== 'telegram' || kind === 'telegram')) return;
+    const request = { kind };
+    running.current = request;
+    setBusy(kind);
+    setNotice(null);
+    const outcome = await work().catch((): Notice => ({ type: 'error', text: t('common.networkError') }));
+    if (running.current !== request) return;
+    running.current = null;
+    setBusy(null);
+    setNotice(outcome);
+  };
+
+  return {
+    busy,
+    /** Whether another request may not start now. */
+    isBlocked: busy !== null && busy !== 'telegram',
+    notice,
+    run,
+    say: setNotice,
+    hideNotice: () => setNotice(null),
+  };
+}
