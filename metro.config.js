@@ -1,5 +1,4 @@
 const { getDefaultConfig } = require('expo/metro-config');
-const { withSentryResolver } = require('@sentry/react-native/dist/js/tools/metroconfig');
 
 const config = getDefaultConfig(__dirname);
 // The fonts of the browser version.
@@ -11,4 +10,4 @@ config.transformer.getTransformOptions = async (...args) => {
   return { ...options, transform: { ...options.transform, inlineRequires: true } };
 };
 
-module.exports = withSentryResolver(config, false);
+module.exports = config;

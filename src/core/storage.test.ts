@@ -79,6 +79,11 @@ describe('configurations of single locations', () => {
     expect(simulated.keychain.entries.size).toBe(0);
   });
 
+  test('are refused for an id that no entry can be named after', async () => {
+    await expect(storage.setVlessConfigForLocation('\ud800', 'vless://a')).rejects.toThrow();
+    await expect(storage.clearSubscriptionBundle()).resolves.toBeUndefined();
+  });
+
   test('are not written when the list can’t be read', async () => {
     await storage.setVlessConfigForLocation('a', 'vless://a');
     controls.failNext('getItem');

@@ -163,12 +163,14 @@ export const storage = {
   /** Keeps one location's server URI for 24 hours. */
   setVlessConfigForLocation: (locationId: string, config: string): Promise<void> =>
     changeLocationConfigs(async () => {
+      // First of all, since it refuses an id that can't be encoded: listed, that would end every wipe.
+      const stored = locationEntry(locationId);
       const ids = await readLocationIds();
       // Listed first: an id without an entry is harmless, an entry without its id survives every wipe.
       if (!ids.includes(locationId)) {
         await keyValueStore.setItem(LOCATION_IDS, JSON.stringify([...ids, locationId]));
       }
-      await locationEntry(locationId).set(JSON.stringify({ config, ts: Date.now() }));
+      await stored.set(JSON.stringify({ config, ts: Date.now() }));
     }),
   async getVlessConfigForLocation(locationId: string): Promise<string | null> {
     const text = await locationEntry(locationId).get();

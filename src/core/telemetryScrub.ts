@@ -56,8 +56,8 @@ export function scrubTelemetryError(value: unknown): Error {
   const message = original ? original.message : typeof value === 'string' ? value : 'Unknown error';
   const scrubbed = new Error(scrubTelemetryText(String(message)));
   if (original) scrubbed.name = scrubTelemetryText(String(original.name));
-  // Without one of its own it would carry this function's stack, which says nothing about the fault.
-  scrubbed.stack = original?.stack ? scrubTelemetryText(original.stack) : undefined;
+  // Any other value keeps this error's own stack: it tells who reported it, and a crash report needs one.
+  if (original?.stack) scrubbed.stack = scrubTelemetryText(original.stack);
   return scrubbed;
 }
 

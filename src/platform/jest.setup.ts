@@ -47,6 +47,13 @@ jest.mock('expo-crypto', () => {
   };
 });
 
+/** As in a build without the service's settings. */
+jest.mock('@react-native-firebase/crashlytics', () => ({
+  getCrashlytics() {
+    throw new Error('No Firebase App has been created');
+  },
+}));
+
 jest.mock('expo-application', () => ({
   getInstallReferrerAsync: () => require('./testing').simulated.telemetry.installReferrer.read(),
 }));
