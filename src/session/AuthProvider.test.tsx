@@ -1,14 +1,15 @@
 import { QueryClientProvider } from '@tanstack/react-query';
-import { render, screen, userEvent } from '@testing-library/react-native';
+import { act, render, screen, userEvent } from '@testing-library/react-native';
 import type { ReactNode } from 'react';
 import { Text } from 'react-native';
 import { apiService } from '@/api/apiService';
-import { queryClient } from '@/core/queryClient';
+import { queryClient, reviveMountedQueries, wipeQueryCache } from '@/core/queryClient';
 import { saveOfflineSession } from '@/core/offlineSession';
 import { storage } from '@/core/storage';
 import { AuthProvider, useAuth } from './AuthProvider';
 import {
   useCurrentPaidPlan,
+  useDevicesQuery,
   useFirstMonthOfferQuery,
   usePaymentHistoryQuery,
   useTariffsQuery,
@@ -43,6 +44,26 @@ test('screens follow the session and change it', async () => {
   );
   await userEvent.press(await screen.findByText('Ann'));
   await screen.findByText('signed out');
+});
+
+test('a screen that stays mounted shows the devices of the account that comes next', async () => {
+  const getDevices = jest.spyOn(apiService, 'getDevices');
+  const answerWith = (name: string) =>
+    getDevices.mockResolvedValue({ success: true, data: [{ id: '1', name }] } as never);
+  function Devices() {
+    return <Text>{useDevicesQuery().data?.map(({ name }) => name)}</Text>;
+  }
+  answerWith("Ann's phone");
+  render(inCache(<Devices />));
+  await screen.findByText("Ann's phone");
+
+  answerWith("Bob's phone");
+  await act(async () => {
+    await wipeQueryCache();
+    reviveMountedQueries();
+  });
+  await screen.findByText("Bob's phone");
+  expect(getDevices).toHaveBeenCalledTimes(2);
 });
 
 test('outside of the provider there is no session', () => {

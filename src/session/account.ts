@@ -217,14 +217,13 @@ export function accountOperations(session: Session): AccountOperations {
       session.forgetAccountMarkers();
       const same = session.sameAccount();
       session.set({ authHydrating: false });
-      try {
-        await storage.clearAuth();
-        await storage.setOnboardingCompleted(true);
-        await writeFlag(SESSION_KEYS.guestMode, false);
-        await removeEach([SESSION_KEYS.userRole, SESSION_KEYS.trialStart]);
-      } catch {
-        // The tokens are refused anyway: the device is signed out, whatever a store says.
-      }
+      // The tokens are refused anyway: the device is signed out, whatever a store says.
+      await Promise.allSettled([
+        storage.clearAuth(),
+        storage.setOnboardingCompleted(true),
+        writeFlag(SESSION_KEYS.guestMode, false),
+        removeEach([SESSION_KEYS.userRole, SESSION_KEYS.trialStart]),
+      ]);
       if (same()) session.set(SIGNED_OUT);
     },
   };

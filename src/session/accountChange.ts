@@ -218,26 +218,14 @@ export function accountChange(session: Session): AccountChange {
         // Without an await from here on: nobody sees one account's user under the other's role.
         queryClient.setQueryData(USER_QUERY_KEY, user);
         queryClient.setQueryData(SUBSCRIPTION_QUERY_KEY, subscription);
-        const needsSlot = role === 'owner' && access.canConnect && Boolean(user?.id);
-        if (needsSlot) {
-          void session.runDeviceSlotCheck({
-            key: String(user?.id),
-            role,
-            isGuest: false,
-            hasVpnAccess: true,
-            fallbackLimit: subscription?.maxDevices ?? subscription?.devicesLimit ?? null,
-            blocking: true,
-          });
-        }
+        const account = { user, subscription, userRole: role, isGuestMode };
+        const deviceSlotChecking = session.checkSlotAtSignIn(account);
         session.set({
-          user,
-          subscription,
+          ...account,
           trialDaysLeft: access.daysLeft,
-          isGuestMode,
-          userRole: role,
           subscriptionOwner: null,
           deviceLimitBlocker: null,
-          deviceSlotChecking: needsSlot,
+          deviceSlotChecking,
           isAuthenticated: true,
           authHydrating: false,
           initialSubscriptionSyncPending: false,

@@ -12,7 +12,7 @@ const RECHECK_AFTER_MS = 120_000;
 const PAYMENT_RETRIES = 3;
 const PAYMENT_RETRY_MS = 2000;
 
-export interface SlotCheck {
+interface SlotCheck {
   /** The user id of the account in which the device needs a slot. */
   key: string;
   role: SessionRole;
@@ -23,7 +23,11 @@ export interface SlotCheck {
   blocking: boolean;
 }
 
+type SlotAccount = Pick<SessionState, 'user' | 'subscription' | 'userRole' | 'isGuestMode'>;
+
 export interface DeviceSlotBlocker extends Pick<SessionActions, 'ensureDeviceSlot'> {
+  /** Starts the check that the screens of a new account wait for; false when that account needs no slot. */
+  checkSlotAtSignIn(account: SlotAccount): boolean;
   runDeviceSlotCheck(check: SlotCheck): Promise<SlotCheckStatus>;
   forgetDeviceSlot(): void;
   watchDeviceSlot(): () => void;
@@ -124,7 +128,30 @@ export function deviceSlotBlocker(session: Session): DeviceSlotBlocker {
     }
   }
 
+  async function checkSlotOf(account: SlotAccount, blocking: boolean): Promise<SlotCheckStatus> {
+    const key = slotKeyOf(account);
+    if (!key) return 'skipped';
+    return session.runDeviceSlotCheck({
+      key,
+      role: account.userRole,
+      isGuest: account.isGuestMode,
+      hasVpnAccess: true,
+      fallbackLimit: fallbackLimit(account),
+      blocking,
+    });
+  }
+
   return {
+    checkSlotAtSignIn(account) {
+      void checkSlotOf(account, true);
+      return slotKeyOf(account) !== null;
+    },
+
+    async ensureDeviceSlot({ blocking = false } = {}) {
+      const state = store.get();
+      return state.isAuthenticated ? checkSlotOf(state, blocking) : 'skipped';
+    },
+
     runDeviceSlotCheck(request) {
       // Also for a request that only joins: its screen waits as well.
       if (request.blocking) session.set({ deviceSlotChecking: true });
@@ -140,20 +167,6 @@ export function deviceSlotBlocker(session: Session): DeviceSlotBlocker {
         session.set({ deviceSlotChecking: false });
       });
       return mine.status;
-    },
-
-    async ensureDeviceSlot({ blocking = false } = {}) {
-      const state = store.get();
-      const key = slotKey(state);
-      if (!key) return 'skipped';
-      return session.runDeviceSlotCheck({
-        key,
-        role: state.userRole,
-        isGuest: state.isGuestMode,
-        hasVpnAccess: true,
-        fallbackLimit: fallbackLimit(state),
-        blocking,
-      });
     },
 
     forgetDeviceSlot() {
@@ -187,14 +200,17 @@ export function deviceSlotBlocker(session: Session): DeviceSlotBlocker {
   };
 }
 
-/** Only the owner of a subscription that allows connecting needs a slot. */
 function slotKey(state: SessionState): string | null {
-  const { user, isAuthenticated, isGuestMode, userRole, subscription } = state;
-  if (!isAuthenticated || isGuestMode || userRole !== 'owner' || !user?.id) return null;
+  return state.isAuthenticated ? slotKeyOf(state) : null;
+}
+
+/** Only the owner of a subscription that allows connecting needs a slot. */
+function slotKeyOf({ user, subscription, userRole, isGuestMode }: SlotAccount): string | null {
+  if (isGuestMode || userRole !== 'owner' || !user?.id) return null;
   return resolveSubscriptionAccess(subscription).canConnect ? String(user.id) : null;
 }
 
-function fallbackLimit({ subscription }: SessionState): number | null {
+function fallbackLimit({ subscription }: SlotAccount): number | null {
   return subscription?.maxDevices ?? subscription?.devicesLimit ?? null;
 }
 

@@ -115,7 +115,7 @@ export function revalidation(session: Session): Revalidation {
       readAccountSoon(same, token).catch(() => undefined);
     } else {
       await session.restoreSessionFromOfflineCache();
-      await session.refreshRoleFromMe();
+      readRole();
     }
     if (!same()) return;
     session.set({ isAuthenticated: true, authHydrating: false });
@@ -136,7 +136,12 @@ export function revalidation(session: Session): Revalidation {
     await session.restoreSessionFromOfflineCache();
     if (!same()) return;
     session.set({ isAuthenticated: true, user: knownUser() ?? UNKNOWN_ACCOUNT_USER });
-    await session.refreshRoleFromMe().catch(() => undefined);
+    readRole();
+  }
+
+  /** Not waited for: without a network it takes seconds to fail, and the screens have what the device knows. */
+  function readRole(): void {
+    session.refreshRoleFromMe().catch(() => undefined);
   }
 
   function knownUser(): User | null {

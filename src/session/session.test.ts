@@ -185,6 +185,29 @@ describe('entering a session', () => {
     expect((await loadOfflineSession())?.user).toEqual(BOB);
   });
 
+  test('a one-time token enters in place, and not after a logout', async () => {
+    const { session, api, steps } = testSession();
+    const answer = {
+      success: true as const,
+      data: { accessToken: 't', user: BOB, subscription: subscription(), role: 'owner' },
+    };
+    api.authenticateWithToken.mockResolvedValueOnce(answer);
+    expect(await session.login('0123456789')).toBe(true);
+    expect(steps).toEqual([]);
+    expect(session.getValue()).toMatchObject({ user: BOB, userRole: 'owner', deviceSlotChecking: true });
+
+    await session.logout();
+    api.authenticateWithToken.mockImplementationOnce(async () => {
+      await new Promise((resolve) => setTimeout(resolve, 1000));
+      return answer;
+    });
+    const late = session.login('0123456789');
+    await session.logout();
+    await settle(1000);
+    expect(await late).toBe(false);
+    expect(session.getValue()).toMatchObject({ user: null, isAuthenticated: false });
+  });
+
   test('a logout that begins during a sign-in wins', async () => {
     const { session, services } = testSession();
     services.catalogue.clearCache.mockImplementationOnce(
@@ -419,6 +442,10 @@ describe('start', () => {
     await storeSession();
     simulated.setNetwork('none');
     const { session, api } = testSession();
+    api.getMobileMe.mockImplementation(async () => {
+      await new Promise((resolve) => setTimeout(resolve, 6000));
+      return { success: false, error: 'Network Error (/me/)' };
+    });
     start(session);
     await settle();
     expect(session.getValue()).toMatchObject({

@@ -84,6 +84,7 @@ export function signIn(session: Session): SignIn {
           reportFailure('token', answer.error, answer.errorCode ?? 'AUTH_FAILED');
           return false;
         }
+        if (!same()) return false;
         const { user } = answer.data;
         const role = entryRole(answer.data.role, false);
         await Promise.all([
@@ -91,27 +92,12 @@ export function signIn(session: Session): SignIn {
           storage.setString(SESSION_KEYS.userRole, role),
           removeEach([SESSION_KEYS.trialStart, SESSION_KEYS.identityPending]),
         ]);
-        if (!same()) return false;
         const subscription = normalizeSubscription(answer.data.subscription);
-        const access = await session.applySubscriptionToState(subscription);
+        await session.applySubscriptionToState(subscription);
         if (!same()) return false;
-        if (role === 'owner' && access.canConnect && user?.id) {
-          void session.runDeviceSlotCheck({
-            key: String(user.id),
-            role,
-            isGuest: false,
-            hasVpnAccess: true,
-            fallbackLimit: subscription?.maxDevices ?? subscription?.devicesLimit ?? null,
-            blocking: true,
-          });
-        }
-        session.set({
-          user,
-          isGuestMode: false,
-          userRole: role,
-          deviceLimitBlocker: null,
-          isAuthenticated: true,
-        });
+        const account = { user, subscription, userRole: role, isGuestMode: false };
+        session.checkSlotAtSignIn(account);
+        session.set({ ...account, deviceLimitBlocker: null, isAuthenticated: true });
         session.scheduleMeRefresh();
         reportSuccess('token', { ...answer.data, role });
         return true;
