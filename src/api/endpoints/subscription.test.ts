@@ -36,6 +36,13 @@ test('the subscription comes as a link, as text and as one server line', async (
   }
 });
 
+test('without a session nobody asks for a subscription', async () => {
+  await storage.clearAuth();
+  const before = backend.state.requests.length;
+  expect(await service.getVlessSubscription()).toEqual({ success: false, error: 'Нет данных подписки' });
+  expect(backend.state.requests).toHaveLength(before);
+});
+
 describe('renewal', () => {
   test('is switched under the revision that the user saw, with at most one offer to stay', async () => {
     await signInAsOwner('renewal@corvath.example');

@@ -6,6 +6,7 @@ import { apiPath } from '@/core/path';
 import { canStartYooKassaCheckout } from '@/core/paymentPolicy';
 import type { RenewalRetentionOffer, Subscription } from '@/core/records';
 import { normalizeRenewalOffer, normalizeRenewalSummary } from '@/core/renewal';
+import { storage } from '@/core/storage';
 import { normalizeSubscription } from '@/core/subscription';
 
 import { CHECKOUT_UNAVAILABLE } from './checkoutGate';
@@ -111,7 +112,11 @@ export async function bindPaymentMethod(
 
 export function getVlessSubscription(): Promise<ApiResult<VlessSubscriptionSource>> {
   return resultOf(
-    api.hedgedGet('/subscription/vless/', { timeout: 120_000 }),
+    async () => {
+      // It could only be refused, and the catalogue of a guest who registers meanwhile would wait for that.
+      if (!(await storage.getAuthToken())) throw new Error('Нет данных подписки');
+      return api.hedgedGet('/subscription/vless/', { timeout: 120_000 });
+    },
     (data) => {
       const base64 = textOf(data.subscription_base64);
       return {
