@@ -60,6 +60,7 @@ export function signInEndpoints(app: FastifyInstance, { state }: Backend): void 
       return ok({ ...sessionAnswer(state, holder, 'owner', session.installationId), switched_account: true });
     }
     refuseTakenEmail(state, email, account, 'code');
+    if (!isBound(account)) account.name = nameIn(email);
     account.email = email;
     if (session.role === 'owner') return ok({ switched_account: false, emailVerified: true, email });
     // A guest whose account has got an identity is its owner from here on.
@@ -144,15 +145,16 @@ interface Identity {
 
 /** Into the account that has this identity; else this installation's guest account gets it, or a new one. */
 function signIn(state: BackendState, identity: Identity, installationId: string) {
-  const account =
-    holderOf(state, identity) ??
-    guestOf(state, installationId) ??
-    createAccount(state, identity.name || identity.email?.split('@')[0] || `user${randomInt(1000, 9999)}`);
+  const name = identity.name || nameIn(identity.email) || `user${randomInt(1000, 9999)}`;
+  const account = holderOf(state, identity) ?? guestOf(state, installationId) ?? createAccount(state, name);
+  if (!isBound(account)) account.name = name;
   account.email ??= identity.email ?? null;
   account.telegramId ??= identity.telegramId ?? null;
   if (identity.social && !account.social.includes(identity.social)) account.social.push(identity.social);
   return sessionAnswer(state, account, 'owner', installationId);
 }
+
+const nameIn = (email = '') => email.split('@', 1)[0]!;
 
 function holderOf(state: BackendState, { email, telegramId, social }: Identity): Account | undefined {
   return [...state.accounts.values()].find(

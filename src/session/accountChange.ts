@@ -245,7 +245,8 @@ export function accountChange(session: Session): AccountChange {
         );
         await ignoring(() => storage.setOnboardingCompleted(true));
         services.scheduleSubscriptionRefresh();
-        if (access.hasAccess) session.scheduleMeRefresh(FOLLOW_UP_DELAY_MS);
+        // Free access counts too: the locations come with this reading.
+        if (access.hasAccess || access.canConnect) session.scheduleMeRefresh(FOLLOW_UP_DELAY_MS);
       } finally {
         if (!entered && !change.isOvertaken()) await endBrokenSession(change, token);
         reviveMountedQueries();
