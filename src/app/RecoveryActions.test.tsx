@@ -1,4 +1,5 @@
 import { act, fireEvent, screen } from '@testing-library/react-native';
+import { apiService } from '@/api/apiService';
 import { SUPPORT_TELEGRAM_URL } from '@/core/config';
 import { links } from '@/platform/links';
 import { simulated } from '@/platform/testing';
@@ -24,6 +25,7 @@ test('leads to the support, and says when it could not', async () => {
 });
 
 test('shows a report that can be copied and put away', async () => {
+  jest.spyOn(apiService, 'getLocations').mockResolvedValue({ success: false });
   await renderThemed(<RecoveryActions allowDisconnect />);
   await press('View diagnostics');
   const report = await screen.findByText(/^Corvath connection diagnostics/);

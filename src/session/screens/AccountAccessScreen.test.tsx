@@ -2,7 +2,7 @@ import { act, fireEvent, screen, waitFor } from '@testing-library/react-native';
 import { backendForTests, signInAsGuest, signInAsOwner } from '@/api/testBackend';
 import type { User } from '@/core/records';
 import { storage } from '@/core/storage';
-import { openApplication } from './testNavigator';
+import { openApplication, press, typeInto } from './testNavigator';
 
 const mockScreen = (name: string) => {
   const { Text } = require('react-native');
@@ -11,13 +11,12 @@ const mockScreen = (name: string) => {
 jest.mock('@/screens/home/HomeScreen', () => mockScreen('HomeScreen'));
 
 const backend = backendForTests();
-const press = (name: string) => fireEvent.press(screen.getByRole('button', { name }));
-const typeCode = (text: string) => fireEvent.changeText(screen.getByDisplayValue(''), text);
+const typeCode = (text: string) => act(async () => fireEvent.changeText(screen.getByDisplayValue(''), text));
 const sentTo = () => backend.state.requests.map(({ path }) => path).filter((path) => path.includes('email'));
 
 async function askForCode(address: string) {
-  fireEvent.changeText(screen.getByLabelText('Email'), address);
-  press('Get code');
+  await typeInto('Email', address);
+  await press('Get code');
   await screen.findByText('Verification code');
 }
 
@@ -51,23 +50,23 @@ test.each([
 test('refuses what is no address, and what is no code', async () => {
   const { open } = await openApplication({ isAuthenticated: true, userRole: 'child' });
   await open('AccountAccess');
-  press('Get code');
+  await press('Get code');
   screen.getByText('Enter your email');
-  fireEvent.changeText(screen.getByLabelText('Email'), 'ann@example');
+  await typeInto('Email', 'ann@example');
   expect(screen.queryByText('Enter your email')).toBeNull();
-  press('Get code');
+  await press('Get code');
   screen.getByText('Enter a valid email');
   expect(sentTo()).toEqual([]);
 
   await askForCode('ann@example.org');
   expect(sentTo()).toEqual(['/auth/email/start/']);
-  typeCode('000000');
-  press('Save account');
+  await typeCode('000000');
+  await press('Save account');
   await screen.findByText('The code is wrong or has expired.');
   backend.failNext({ path: '/auth/email/verify/', status: 409, code: 'email_conflict' });
-  press('Save account');
+  await press('Save account');
   await screen.findByRole('button', { name: 'Contact support' });
-  press('Change email');
+  await press('Change email');
   expect(screen.getByLabelText('Email').props.value).toBe('ann@example.org');
 });
 
@@ -80,8 +79,8 @@ test('a guest saves the account with an address, and becomes its owner', async (
   await signInAsGuest();
   await open('AccountAccess', { intent: 'save' });
   await askForCode('saved@example.org');
-  typeCode('424242');
-  press('Save account');
+  await typeCode('424242');
+  await press('Save account');
   await waitFor(() => expect(routes()).toEqual(['Main']));
   expect(session.getValue()).toMatchObject({ userRole: 'owner', user: { email: 'saved@example.org' } });
 });
@@ -99,13 +98,13 @@ test('an owner adds an address without leaving the session; one that is taken is
 
   await open('AccountAccess');
   await askForCode('taken@example.org');
-  typeCode('424242');
-  press('Save account');
+  await typeCode('424242');
+  await press('Save account');
   await screen.findByText('This email is linked to another account.');
-  press('Change email');
+  await press('Change email');
   await askForCode('second@example.org');
-  typeCode('424242');
-  press('Save account');
+  await typeCode('424242');
+  await press('Save account');
   await waitFor(() => expect(routes()).toEqual(['Main']));
   expect(session.getValue().user).toMatchObject({
     id: '1',
@@ -119,8 +118,8 @@ test('an answer that comes after a change of account is dropped', async () => {
   const { open } = await openApplication({ isAuthenticated: true, userRole: 'child' });
   await open('AccountAccess');
   backend.failNext({ path: '/auth/email/start/', delayMs: 100 });
-  fireEvent.changeText(screen.getByLabelText('Email'), 'ann@example.org');
-  press('Get code');
+  await typeInto('Email', 'ann@example.org');
+  await press('Get code');
   act(() => storage.invalidateSession());
   await waitFor(() => expect(screen.getByRole('button', { name: 'Get code', busy: false })).toBeTruthy());
   expect(screen.queryByRole('alert')).toBeNull();

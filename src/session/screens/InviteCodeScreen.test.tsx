@@ -1,9 +1,9 @@
-import { act, fireEvent, screen, waitFor } from '@testing-library/react-native';
+import { act, screen, waitFor } from '@testing-library/react-native';
 import { apiService } from '@/api/apiService';
 import { backendForTests, signInAsOwner } from '@/api/testBackend';
 import { rootNavigationRef } from '@/app/navigation';
 import { analyticsService } from '@/telemetry/analyticsService';
-import { openApplication } from './testNavigator';
+import { openApplication, press, typeInto } from './testNavigator';
 
 const mockScreen = (name: string) => {
   const { Text } = require('react-native');
@@ -16,16 +16,16 @@ const trackNow = jest.spyOn(analyticsService, 'trackNow').mockImplementation(() 
 beforeEach(() => trackNow.mockClear());
 
 const input = () => screen.getByLabelText('Verification code');
-const type = (text: string) => fireEvent.changeText(input(), text);
-const link = () => fireEvent.press(screen.getByRole('button', { name: 'Link device' }));
+const type = (text: string) => typeInto('Verification code', text);
+const link = () => press('Link device');
 
 test('a device joins the account whose owner made the code', async () => {
   await signInAsOwner('family@example.org');
   const invite = await apiService.createDeviceInvite();
   const { session, open, routes } = await openApplication();
   await open('InviteCode');
-  type(`${invite.data!.code.slice(0, 3)}-${invite.data!.code.slice(3)} 99`);
-  link();
+  await type(`${invite.data!.code.slice(0, 3)}-${invite.data!.code.slice(3)} 99`);
+  await link();
   await screen.findByText('HomeScreen');
   expect(routes()).toEqual(['Main']);
   expect(session.getValue()).toMatchObject({ userRole: 'child', user: { email: 'family@example.org' } });
@@ -41,9 +41,9 @@ test.each([
 ])('a refusal %j is told, and the code stays', async (refusal, message, errorCode) => {
   const { open } = await openApplication();
   await open('InviteCode');
-  type('123456');
+  await type('123456');
   backend.failNext({ path: '/device-invites/claim/', status: 409, ...refusal });
-  link();
+  await link();
   await screen.findByText(message);
   expect(input().props.value).toBe('123456');
   expect(trackNow).toHaveBeenCalledWith(
@@ -51,7 +51,7 @@ test.each([
     { source: 'mobile_invite_code' },
     { status: 'failed', errorCode },
   );
-  type('12345');
+  await type('12345');
   expect(screen.queryByText(message)).toBeNull();
   expect(screen.getByRole('button', { name: 'Link device', disabled: true })).toBeTruthy();
 });
@@ -59,8 +59,8 @@ test.each([
 test('whoever comes back to the screen finds it empty', async () => {
   const { open } = await openApplication();
   await open('InviteCode');
-  type('123456');
+  await type('123456');
   await open('Register');
-  act(() => rootNavigationRef.goBack());
+  await act(async () => rootNavigationRef.goBack());
   await waitFor(() => expect(input().props.value).toBe(''));
 });

@@ -1,7 +1,7 @@
-import { fireEvent, screen, waitFor } from '@testing-library/react-native';
+import { screen, waitFor } from '@testing-library/react-native';
 import { backendForTests } from '@/api/testBackend';
 import { simulatedApple } from '../testApple';
-import { openApplication } from './testNavigator';
+import { openApplication, press } from './testNavigator';
 
 const mockScreen = (name: string) => {
   const { Text } = require('react-native');
@@ -12,12 +12,12 @@ jest.mock('@/platform/appleSignIn', () => require('../testApple').platform);
 
 const backend = backendForTests();
 beforeEach(() => simulatedApple.reset());
-const press = () => fireEvent.press(screen.getByRole('button', { name: 'Sign in with Apple' }));
+const signIn = () => press('Sign in with Apple');
 
 test('where Apple is there, the welcome screen offers it', async () => {
   const { session } = await openApplication();
   simulatedApple.failure = { code: 1001 };
-  press();
+  await signIn();
   await waitFor(() =>
     expect(screen.getByRole('button', { name: 'Sign in with Apple', busy: false })).toBeTruthy(),
   );
@@ -25,9 +25,9 @@ test('where Apple is there, the welcome screen offers it', async () => {
 
   simulatedApple.failure = null;
   backend.failNext({ path: '/auth/social/', body: { success: true, data: { user: { id: 9 } } } });
-  press();
+  await signIn();
   await screen.findByText("Couldn't sign in with Apple. Use email or Telegram instead.");
-  press();
+  await signIn();
   await screen.findByText('HomeScreen');
   expect(session.getValue().user).toMatchObject({ name: 'Ann Lee' });
 });
@@ -35,6 +35,6 @@ test('where Apple is there, the welcome screen offers it', async () => {
 test('and so does the account access screen', async () => {
   const { open, routes } = await openApplication({ isAuthenticated: true, userRole: 'guest' });
   await open('AccountAccess', { intent: 'login' });
-  press();
+  await signIn();
   await waitFor(() => expect(routes()).toEqual(['Main']));
 });

@@ -1,4 +1,4 @@
-import { act, fireEvent, screen, waitFor } from '@testing-library/react-native';
+import { act, screen, waitFor } from '@testing-library/react-native';
 import { Alert } from 'react-native';
 import { confirmInTelegram } from '../../../backend/endpoints/signIn';
 import { backendForTests } from '@/api/testBackend';
@@ -6,7 +6,7 @@ import { SCREENS } from '@/app/routes';
 import { SUPPORT_TELEGRAM_URL } from '@/core/config';
 import { storage } from '@/core/storage';
 import { simulated } from '@/platform/testing';
-import { openApplication } from './testNavigator';
+import { openApplication, press, typeInto } from './testNavigator';
 
 const mockScreen = (name: string) => {
   const { Text } = require('react-native');
@@ -15,40 +15,39 @@ const mockScreen = (name: string) => {
 jest.mock('@/screens/home/HomeScreen', () => mockScreen('HomeScreen'));
 
 const backend = backendForTests();
-const press = (name: string) => fireEvent.press(screen.getByRole('button', { name }));
-const type = (text: string) => fireEvent.changeText(screen.getByLabelText('Email'), text);
-const typeCode = (text: string) => fireEvent.changeText(screen.getByLabelText('Verification code'), text);
+const type = (text: string) => typeInto('Email', text);
+const typeCode = (text: string) => typeInto('Verification code', text);
 const isDisabled = (name: string) => screen.getByRole('button', { name }).props.accessibilityState?.disabled;
 
 async function askForCode(address = 'ann@example.org') {
-  type(address);
-  press('Get code');
+  await type(address);
+  await press('Get code');
   await screen.findByLabelText('Verification code');
 }
 
 describe('welcome', () => {
   test('signs in with a code that is sent to the address', async () => {
     const { session, routes } = await openApplication();
-    type('   ');
-    press('Get code');
+    await type('   ');
+    await press('Get code');
     await screen.findByText('Enter your email');
     expect(backend.state.requests).toEqual([]);
 
     await askForCode('  Ann@Example.ORG ');
     await screen.findByText('Code sent to your email');
     screen.getByText('ann@example.org');
-    typeCode('12345');
+    await typeCode('12345');
     expect(isDisabled('Sign in')).toBe(true);
-    press('Change email');
+    await press('Change email');
     expect(screen.getByLabelText('Email').props.value).toBe('  Ann@Example.ORG ');
 
-    press('Get code');
+    await press('Get code');
     await screen.findByLabelText('Verification code');
-    typeCode('000000');
-    press('Sign in');
+    await typeCode('000000');
+    await press('Sign in');
     await screen.findByText('Invalid code');
-    typeCode(backend.state.control.emailCode);
-    press('Sign in');
+    await typeCode(backend.state.control.emailCode);
+    await press('Sign in');
     await screen.findByText('HomeScreen');
     expect(routes()).toEqual(['Main']);
     expect(session.getValue()).toMatchObject({ userRole: 'owner', user: { email: 'ann@example.org' } });
@@ -72,10 +71,10 @@ describe('welcome', () => {
     const { session } = await openApplication();
     if (fault.path.includes('verify')) {
       await askForCode();
-      typeCode('424242');
-    } else type('ann@example.org');
+      await typeCode('424242');
+    } else await type('ann@example.org');
     backend.failNext(fault);
-    press(fault.path.includes('verify') ? 'Sign in' : 'Get code');
+    await press(fault.path.includes('verify') ? 'Sign in' : 'Get code');
     await screen.findByText(message);
     expect(session.getValue().isAuthenticated).toBe(false);
     expect(await storage.getAuthToken()).toBeNull();
@@ -85,9 +84,9 @@ describe('welcome', () => {
     const alert = jest.spyOn(Alert, 'alert').mockImplementation(() => undefined);
     await openApplication();
     await askForCode();
-    typeCode('424242');
+    await typeCode('424242');
     backend.failNext({ path: '/auth/email/verify/', status: 409, code: 'EMAIL_CONFLICT' });
-    press('Sign in');
+    await press('Sign in');
     await waitFor(() => expect(alert).toHaveBeenCalledTimes(1));
     const [title, , buttons] = alert.mock.calls[0]!;
     expect(title).toBe('This email needs help from support');
@@ -98,7 +97,7 @@ describe('welcome', () => {
 
   test('while Telegram waits for an answer, the other ways stay open', async () => {
     const { session } = await openApplication();
-    fireEvent.press(screen.getByRole('button', { name: /^Sign in and restore/ }));
+    await press(/^Sign in and restore/);
     await screen.findByText('Telegram is open. Press Start in the bot.');
     await waitFor(() => expect(simulated.world.openedLinks).toHaveLength(1));
     expect(isDisabled('Get code')).toBe(false);
@@ -117,10 +116,10 @@ describe('welcome', () => {
   test('free access starts a guest account, or says that it could not', async () => {
     const { session } = await openApplication();
     backend.failNext({ path: '/devices/register/', status: 500, times: 2 });
-    press('Free — 3 GB');
+    await press('Free — 3 GB');
     await screen.findByText("Couldn't start free access. Try again.");
     backend.state.control.faults = [];
-    press('Free — 3 GB');
+    await press('Free — 3 GB');
     await screen.findByText('HomeScreen');
     expect(session.getValue().isGuestMode).toBe(true);
   });
@@ -130,10 +129,10 @@ describe('welcome', () => {
     await open('CheckoutEmailSignIn', { email: 'payer@example.org' });
     expect(screen.getByLabelText('Email').props.value).toBe('payer@example.org');
     expect(screen.queryByText('Free — 3 GB')).toBeNull();
-    press('Get code');
+    await press('Get code');
     await screen.findByLabelText('Verification code');
-    typeCode('424242');
-    press('Sign in');
+    await typeCode('424242');
+    await press('Sign in');
     await waitFor(() => expect(routes()).toEqual(['Main']));
   });
 });
@@ -153,8 +152,8 @@ describe('registration', () => {
     services.deviceSlots.checkDeviceSlot.mockReturnValueOnce(new Promise((resolve) => (endCheck = resolve)));
     await open('Register');
     await askForCode('new@example.org');
-    typeCode('424242');
-    press('Register');
+    await typeCode('424242');
+    await press('Register');
     await screen.findByText('DeviceLimit');
     await act(() => new Promise((resolve) => setTimeout(resolve, 300)));
     expect(routes()).toEqual(['DeviceLimit']);
@@ -169,7 +168,7 @@ describe('registration', () => {
   ])('leads who has an account to a sign-in (signed in: %p)', async (isAuthenticated, expected) => {
     const { open, routes } = await openApplication({ isAuthenticated });
     await open('Register');
-    await act(async () => fireEvent.press(screen.getByRole('button', { name: /Already have an account/ })));
+    await press(/Already have an account/);
     expect(routes()).toEqual(expected);
   });
 });

@@ -1,5 +1,5 @@
 import { QueryClientProvider } from '@tanstack/react-query';
-import { act, render } from '@testing-library/react-native';
+import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { useSyncExternalStore, type ReactNode } from 'react';
 import { apiService } from '@/api/apiService';
 import { AppNavigator } from '@/app/AppNavigator';
@@ -13,6 +13,13 @@ import { testSession } from '../testSession';
 import type { SessionState } from '../types';
 import { AuthContext } from '../useAuth';
 
+const opened: Session[] = [];
+
+afterEach(() => {
+  for (const session of opened.splice(0)) session.cancelMeRefresh();
+  queryClient.clear();
+});
+
 const SIGNED_OUT = { authHydrating: false, initialSubscriptionSyncPending: false };
 
 /** The real navigator over a real session, which asks the backend of the test. */
@@ -20,6 +27,7 @@ export async function openApplication(state: Partial<SessionState> = {}) {
   await storage.clearAll();
   queryClient.clear();
   const { session, services } = testSession({ api: apiService });
+  opened.push(session);
   session.set({ ...SIGNED_OUT, ...state });
   render(
     <QueryClientProvider client={queryClient}>
@@ -44,3 +52,10 @@ function SessionOf({ session, children }: { session: Session; children: ReactNod
   const value = useSyncExternalStore(session.store.subscribe, session.getValue);
   return <AuthContext.Provider value={value}>{children}</AuthContext.Provider>;
 }
+
+/** Components that appear after a touch ask the device about animations; this waits for the answer. */
+export const press = (name: string | RegExp) =>
+  act(async () => fireEvent.press(screen.getByRole('button', { name })));
+
+export const typeInto = (label: string, text: string) =>
+  act(async () => fireEvent.changeText(screen.getByLabelText(label), text));
