@@ -1,6 +1,6 @@
 import type { ApiResult } from '@/api/result';
 import type { Location, VlessUriMap } from '@/core/records';
-import { storage } from '@/core/storage';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { i18n } from '@/i18n/i18n';
 import { appState } from '@/platform/appState';
 import { networkState } from '@/platform/network';
@@ -504,6 +504,13 @@ describe('the best location', () => {
     expect(services.api.pingLocations).toHaveBeenCalledTimes(1);
     expect((await cache.bestLocation({ forcePing: true }))?.name).toBe('Finland');
     await select('Poland LTE');
+    expect((await cache.bestLocation())?.name).toBe('Finland');
+  });
+
+  test('is the fastest in automatic mode, whatever the last connection left as selected', async () => {
+    const { cache, locations } = await withCatalogue();
+    await storage.setSelectedLocation(locations.find((l) => l.name === 'Sweden')!);
+    await storage.setString(APP_STORAGE_KEYS.smartLocationMode, 'true');
     expect((await cache.bestLocation())?.name).toBe('Finland');
   });
 

@@ -2,7 +2,7 @@ import { apiService } from '@/api/apiService';
 import { fetchIsOnline } from '@/core/reachability';
 import type { Location, SubscriptionMeta, VlessUriMap } from '@/core/records';
 import { createSerialChain } from '@/core/serialChain';
-import { storage } from '@/core/storage';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { withTimeout } from '@/core/withTimeout';
 import { appState } from '@/platform/appState';
 import { networkState } from '@/platform/network';
@@ -369,7 +369,7 @@ export class SubscriptionCache {
     const generation = this.generation;
     const locations = await this.getLocations();
     const eligible = await this.getEligibleLocationsForCurrentNetwork(locations);
-    const selected = await this.readSelectedLocation();
+    const selected = (await this.isChoiceAutomatic()) ? null : await this.readSelectedLocation();
     if (generation !== this.generation || eligible.length === 0) return null;
     if (forcePing) return this.pingAndCacheBest(eligible);
     const own = eligible.find(({ id }) => id === selected?.id);
@@ -445,6 +445,12 @@ export class SubscriptionCache {
     };
     const write = (operation: () => Promise<void>) => until(this.persist(generation, operation));
     return { generation, isCurrent, until, write };
+  }
+
+  /** Every connect stores its location as the selected one, which must not bind who asked for the fastest. */
+  private async isChoiceAutomatic(): Promise<boolean> {
+    const mode = this.services.storage.getString(APP_STORAGE_KEYS.smartLocationMode);
+    return (await mode.catch(() => null)) === 'true';
   }
 
   /** An unreadable choice is no choice: the catalogue must go on without it. */

@@ -1,0 +1,111 @@
+import type { Page } from 'playwright-core';
+import { turnSwitch } from '../backend/switches';
+import { onDevice, Stage } from './device';
+
+let stage: Stage;
+beforeAll(async () => {
+  stage = await Stage.set();
+});
+afterAll(() => stage.strike());
+beforeEach(() => stage.newPhone());
+
+const answer = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
+const shows = (page: Page, text: string | RegExp) => page.getByText(text, { exact: true }).waitFor();
+
+const CODE_INPUT = 'input[inputmode=numeric]';
+
+/** Without a guest account a new device stands at the welcome screen. */
+async function openSignedOut(device: string): Promise<Page> {
+  stage.backend.state.control.faults.push({ path: '/devices/register/', status: 503, times: 2 });
+  const page = await stage.open({ device });
+  await answer(page, 'Continue without analytics');
+  await shows(page, 'Sign in to Corvath');
+  stage.backend.state.control.faults = [];
+  return page;
+}
+
+async function openAsGuest(): Promise<Page> {
+  const page = await stage.open();
+  await answer(page, 'Continue without analytics');
+  await shows(page, 'Hi!');
+  return page;
+}
+
+async function signInByEmail(page: Page, address: string): Promise<void> {
+  await page.getByLabel('Email', { exact: true }).fill(address);
+  await answer(page, 'Get code');
+  await page.locator(CODE_INPUT).fill(stage.backend.state.control.emailCode);
+  await answer(page, 'Sign in');
+}
+
+/** The bot's page opens beside the application, as Telegram does. */
+async function confirmInBot(page: Page, telegramId: string): Promise<void> {
+  const bot = await page.context().waitForEvent('page');
+  await bot.getByLabel('Telegram id').fill(telegramId);
+  await answer(bot, 'Confirm');
+  await bot.getByRole('status').waitFor();
+  await bot.close();
+}
+
+/** The code that the owner's devices screen shows. */
+async function inviteFrom(owner: Page): Promise<string> {
+  const { secrets } = await onDevice(owner, (device) => device.stored());
+  const token = JSON.parse(secrets['com.corvath.vpn.auth_token']!).password;
+  const address = `${stage.backend.url}/api/mobile/v1/device-invites/`;
+  const made = await fetch(address, { method: 'POST', headers: { authorization: `Bearer ${token}` } });
+  return (await made.json()).data.code;
+}
+
+test('a guest signs in with a code by e-mail, and the account is still there without a network', async () => {
+  const page = await openAsGuest();
+  await answer(page, 'Already subscribed? Sign in');
+  await signInByEmail(page, 'ann@example.org');
+  await shows(page, 'Hi, ann');
+  await shows(page, 'Sweden');
+
+  await page.route(/\/api\//, (route) => route.abort('internetdisconnected'));
+  await page.reload();
+  await shows(page, 'Hi, ann');
+  await shows(page, 'Sweden');
+});
+
+test('Telegram leads into the account from a new device, and from a guest who leaves nothing behind', async () => {
+  const tablet = await openSignedOut('tablet');
+  const confirmed = confirmInBot(tablet, '700200');
+  await answer(tablet, /^Sign in and restore subscription/);
+  await confirmed;
+  await shows(tablet, 'Not protected');
+
+  const phone = await openAsGuest();
+  await shows(phone, 'Sweden');
+  const guest = [...stage.backend.state.accounts.values()].at(-1)!;
+  const before = await onDevice(phone, (device) => device.stored());
+  const traces = [guest.uuid, before.secrets['com.corvath.vpn.refresh_token']!];
+  expect(JSON.stringify(before)).toContain(traces[0]);
+
+  await answer(phone, 'Already subscribed? Sign in');
+  const confirmedAgain = confirmInBot(phone, '700200');
+  await answer(phone, 'Continue with Telegram');
+  await confirmedAgain;
+  await shows(phone, /^Hi, user/);
+  await shows(phone, 'Sweden');
+  const after = await onDevice(phone, (device) => device.stored());
+  for (const trace of traces) expect(JSON.stringify(after)).not.toContain(trace);
+});
+
+test('a second device joins with the code of the owner', async () => {
+  const owner = await openAsGuest();
+  await answer(owner, 'Already subscribed? Sign in');
+  await signInByEmail(owner, 'family@example.org');
+  await shows(owner, 'Hi, family');
+  turnSwitch(stage.backend.state, 'plan-paid');
+
+  const tablet = await openSignedOut('tablet');
+  await answer(tablet, /^Connect with a code/);
+  await tablet.locator(CODE_INPUT).fill('000000');
+  await answer(tablet, 'Link device');
+  await tablet.getByText(/already used or has a typo/).waitFor();
+  await tablet.locator(CODE_INPUT).fill(await inviteFrom(owner));
+  await answer(tablet, 'Link device');
+  await shows(tablet, 'Hi, family');
+});
