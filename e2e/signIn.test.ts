@@ -56,6 +56,17 @@ async function inviteFrom(owner: Page): Promise<string> {
   return (await made.json()).data.code;
 }
 
+const storedText = async (page: Page) =>
+  JSON.stringify(await onDevice(page, (device) => device.stored())).replaceAll('\\', '');
+
+/** What belongs to the account alone: its server key, and the tokens of its session. */
+const tracesOf = (text: string) =>
+  [
+    /vless:\/\/([^@]+)@/,
+    /"corvath_jwt","password":"([^"]+)"/,
+    /"corvath_refresh","password":"([^"]+)"/,
+  ].flatMap((pattern) => pattern.exec(text)?.[1] ?? []);
+
 test('a guest signs in with a code by e-mail, and the account is still there without a network', async () => {
   const page = await openAsGuest();
   await answer(page, 'Already subscribed? Sign in');
@@ -78,10 +89,8 @@ test('Telegram leads into the account from a new device, and from a guest who le
 
   const phone = await openAsGuest();
   await shows(phone, 'Sweden');
-  const guest = [...stage.backend.state.accounts.values()].at(-1)!;
-  const before = await onDevice(phone, (device) => device.stored());
-  const traces = [guest.uuid, before.secrets['com.corvath.vpn.refresh_token']!];
-  expect(JSON.stringify(before)).toContain(traces[0]);
+  const traces = tracesOf(await storedText(phone));
+  expect(traces).toHaveLength(3);
 
   await answer(phone, 'Already subscribed? Sign in');
   const confirmedAgain = confirmInBot(phone, '700200');
@@ -89,8 +98,8 @@ test('Telegram leads into the account from a new device, and from a guest who le
   await confirmedAgain;
   await shows(phone, /^Hi, user/);
   await shows(phone, 'Sweden');
-  const after = await onDevice(phone, (device) => device.stored());
-  for (const trace of traces) expect(JSON.stringify(after)).not.toContain(trace);
+  const left = await storedText(phone);
+  expect(traces.filter((trace) => left.includes(trace))).toEqual([]);
 });
 
 test('a second device joins with the code of the owner', async () => {
