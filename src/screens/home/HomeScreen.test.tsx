@@ -150,14 +150,14 @@ test('free traffic that is used up is told once for each period', async () => {
   });
   const { unmount } = await open(usedUp);
   await wait(100);
-  screen.getByText('Unlimited access starts at 179 ₽ per month.');
+  screen.getByText('Unlimited access starts at 199 ₽ per month.');
   screen.getByText(/^0.B of 3.GB left • renews February 1$/);
   await user.press(screen.getByRole('button', { name: 'Close' }));
-  expect(screen.queryByText('Unlimited access starts at 179 ₽ per month.')).toBeNull();
+  expect(screen.queryByText('Unlimited access starts at 199 ₽ per month.')).toBeNull();
   unmount();
   await open(usedUp);
   await wait(100);
-  expect(screen.queryByText('Unlimited access starts at 179 ₽ per month.')).toBeNull();
+  expect(screen.queryByText('Unlimited access starts at 199 ₽ per month.')).toBeNull();
 });
 
 test('a link that connects while the tab is in front shows its location', async () => {

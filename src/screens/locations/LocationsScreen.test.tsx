@@ -52,10 +52,10 @@ test('a free account learns what opens the other locations', async () => {
   const free = account({ status: 'free', isActive: false, canConnect: true });
   const { route } = await open(free);
   await user.press(screen.getByRole('button', { name: /^Netherlands/ }));
-  screen.getByText('A subscription opens this location.');
+  screen.getByText('This location comes with a subscription.');
   await user.press(screen.getByRole('button', { name: 'Close' }));
   await user.press(screen.getByRole('button', { name: /^Automatic/ }));
-  screen.getByText('A subscription opens automatic selection.');
+  screen.getByText('Automatic selection comes with a subscription.');
   await user.press(screen.getByRole('button', { name: 'Close' }));
   expect(route()?.name).toBe('Locations');
   expect(screen.getAllByRole('button', { name: 'Add to favorites' })).toHaveLength(1);
@@ -68,7 +68,7 @@ test.each([
   [
     { status: 'free', isActive: false, canConnect: true, trafficExhausted: true },
     'Free traffic is used up',
-    'Free traffic is used up. Unlimited access is in plans.',
+    'Free traffic is used up. Choose a plan for unlimited access.',
   ],
 ])('without access the reason stands in the place of the list: %j', async (plan, title, text) => {
   await open(account(plan));

@@ -25,7 +25,7 @@ const BY_EMAIL: User = { ...GUEST, email: 'ann@example.org', emailVerified: true
 const BY_TELEGRAM: User = { ...GUEST, telegramId: '7' };
 
 test.each([
-  ['login', 'owner', BY_EMAIL, 'Sign in to your subscription', ['Get code', 'Continue with Telegram']],
+  ['login', 'owner', BY_EMAIL, 'Sign in to use your subscription', ['Get code', 'Continue with Telegram']],
   ['save', 'guest', GUEST, 'Link an email or Telegram', ['Get code', 'Link Telegram']],
   ['save', 'owner', BY_EMAIL, 'Link an email or Telegram', ['Link Telegram']],
   ['save', 'owner', BY_TELEGRAM, 'Link an email or Telegram', ['Get code']],

@@ -89,7 +89,7 @@ describe('welcome', () => {
     await press('Sign in');
     await waitFor(() => expect(alert).toHaveBeenCalledTimes(1));
     const [title, , buttons] = alert.mock.calls[0]!;
-    expect(title).toBe('This email needs help from support');
+    expect(title).toBe('Support will help with this email');
     buttons![1]!.onPress!();
     expect(simulated.world.openedLinks).toEqual([SUPPORT_TELEGRAM_URL]);
     alert.mockRestore();
@@ -98,7 +98,7 @@ describe('welcome', () => {
   test('while Telegram waits for an answer, the other ways stay open', async () => {
     const { session } = await openApplication();
     await press(/^Sign in and restore/);
-    await screen.findByText('Telegram is open. Press Start in the bot.');
+    await screen.findByText('Telegram is open. Tap Start in the bot.');
     await waitFor(() => expect(simulated.world.openedLinks).toHaveLength(1));
     expect(isDisabled('Get code')).toBe(false);
     await askForCode();
