@@ -24,7 +24,7 @@ export function formatDate(value: DateInput): string {
   const date = parseValidDate(value);
   if (!date) return NO_DATE;
   try {
-    return date.toLocaleDateString(interfaceLocale().tag, DATE_PARTS);
+    return date.toLocaleDateString(getI18nLocaleTag(), DATE_PARTS);
   } catch {
     return [twoDigits(date.getDate()), twoDigits(date.getMonth() + 1), date.getFullYear()].join('.');
   }
@@ -34,8 +34,8 @@ export function formatDate(value: DateInput): string {
 export function formatSubscriptionEnd(value: DateInput): string {
   const date = parseValidDate(value);
   if (!date) return NO_DATE;
-  const { language, tag } = interfaceLocale();
-  const suffix = usesCyrillicUnits(language) ? 'МСК' : 'MSK';
+  const tag = getI18nLocaleTag();
+  const suffix = usesCyrillicUnits() ? 'МСК' : 'MSK';
   const render = (moment: Date, timeZone: string) => {
     const day = moment.toLocaleDateString(tag, { ...DATE_PARTS, timeZone });
     const time = moment.toLocaleTimeString(tag, { ...TIME_PARTS, timeZone });
@@ -63,7 +63,7 @@ export function formatSubscriptionEnd(value: DateInput): string {
 /** An amount of traffic, such as "1.5 GB". */
 export function formatBytes(bytes: number, maxFractionDigits = 2): string {
   const value = Number.isFinite(bytes) && bytes > 0 ? bytes : 0;
-  const units = usesCyrillicUnits(getI18nLanguage()) ? CYRILLIC_UNITS : LATIN_UNITS;
+  const units = usesCyrillicUnits() ? CYRILLIC_UNITS : LATIN_UNITS;
   let unit = 0;
   let amount = value;
   while (amount >= 1024 && unit < units.length - 1) {
@@ -82,16 +82,8 @@ function formatAmount(amount: number, maximumFractionDigits: number): string {
   }
 }
 
-function interfaceLocale(): { language: string; tag: string } {
-  try {
-    return { language: getI18nLanguage(), tag: getI18nLocaleTag() };
-  } catch {
-    return { language: 'ru', tag: 'ru-RU' };
-  }
-}
-
-function usesCyrillicUnits(language: string): boolean {
-  return CYRILLIC_UNIT_LANGUAGES.includes(language);
+function usesCyrillicUnits(): boolean {
+  return CYRILLIC_UNIT_LANGUAGES.includes(getI18nLanguage());
 }
 
 function twoDigits(value: number): string {
