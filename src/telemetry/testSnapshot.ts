@@ -29,6 +29,7 @@ export function snapshotOf(state: VPNState, context: Partial<VPNContext> = {}): 
     },
     updatedAt: new Date(),
     reconnectScheduledAt: null,
+    isStarting: false,
   };
 }
 

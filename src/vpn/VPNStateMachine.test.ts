@@ -102,6 +102,19 @@ describe('connecting', () => {
     expect(apiService.touchCurrentDeviceActivity).toHaveBeenCalledWith('connected', { force: true });
   });
 
+  it('is told from the start, also while the best location is still being measured', async () => {
+    jest.mocked(subscriptionCache.bestLocation).mockImplementation(async () => {
+      await pass(3000);
+      return paris;
+    });
+    const call = machine.connect();
+    expect(machine.getSnapshot()).toMatchObject({ state: 'idle', isStarting: true });
+    await machine.disconnect();
+    expect(machine.getSnapshot()).toMatchObject({ state: 'idle', isStarting: false });
+    await call;
+    expect(states).toEqual(['idle']);
+  });
+
   it('takes the best location when none is asked for or the catalogue lost it', async () => {
     await machine.connect();
     expect(context().location).toBe(paris);
@@ -552,10 +565,10 @@ describe('subscribers', () => {
     machine.subscribe((snapshot) => {
       if (snapshot.state !== 'idle') throw new Error('broken screen');
     });
-    machine.subscribe((snapshot) => heard.push(snapshot.state));
+    machine.subscribe(({ state, isStarting }) => heard.push(isStarting ? 'starting' : state));
     await machine.connect(berlin);
     await pass();
-    expect(heard.join(' ')).toBe('idle loading_config connecting connected disconnecting idle');
+    expect(heard.join(' ')).toBe('idle starting loading_config connecting connected disconnecting idle');
     expect(vpn.connectedUri()).toBeNull();
   });
 

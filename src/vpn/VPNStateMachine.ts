@@ -80,6 +80,8 @@ export class VPNStateMachine {
   /** The running flow; there is never more than one. */
   private _operation: Promise<void> | null = null;
   private _connectCall: Promise<boolean> | null = null;
+  /** A connect was asked for and has no state of its own yet: the choice of a server can take seconds. */
+  private _isStarting = false;
   /** The user wants to be connected; only then does the machine reconnect. */
   private _shouldStayConnected = false;
   private _autoReconnectTimer: Timer | null = null;
@@ -117,6 +119,7 @@ export class VPNStateMachine {
       context: Object.freeze({ ...this._context, stats: { ...this._context.stats } }),
       updatedAt: this._updatedAt,
       reconnectScheduledAt: this._autoReconnectAt ?? this._retryWait?.at ?? null,
+      isStarting: this._isStarting,
     };
   }
 
@@ -146,10 +149,19 @@ export class VPNStateMachine {
     this.connectionIntentVersion += 1;
     appLog.info('vpn', `connect requested location=${location?.id ?? 'auto'} state=${this._state}`);
     const call: Promise<boolean> = this._connectInternal(location ?? null).finally(() => {
-      if (this._connectCall === call) this._connectCall = null;
+      if (this._connectCall !== call) return;
+      this._connectCall = null;
+      this._setStarting(false);
     });
     this._connectCall = call;
+    if (this._in('idle', 'error')) this._setStarting(true);
     return call;
+  }
+
+  private _setStarting(isStarting: boolean): void {
+    if (this._isStarting === isStarting) return;
+    this._isStarting = isStarting;
+    this._emit();
   }
 
   private async _connectInternal(location: Location | null): Promise<boolean> {
@@ -190,6 +202,7 @@ export class VPNStateMachine {
     appLog.info('vpn', `disconnect requested state=${this._state}`);
     // A connect asked for after this is a new one, also while the old call still winds up.
     this._connectCall = null;
+    this._setStarting(false);
     this._nativeReconnectManagedBySystem = false;
     this._nativeConnectFailureCause = null;
     this._endIntent();
@@ -655,7 +668,7 @@ export class VPNStateMachine {
     this._autoReconnectTimer = setTimeout(() => {
       this._autoReconnectTimer = null;
       this._autoReconnectAt = null;
-      this._emit();
+      if (!this._shouldStayConnected) this._emit();
       this._reconnect(target);
     }, ms);
     this._emit();
@@ -787,6 +800,7 @@ export class VPNStateMachine {
     }
     this._context = { ...this._context, ...patch };
     this._state = target;
+    if (target !== 'idle') this._isStarting = false;
     this._updatedAt = new Date();
 
     if (target === 'connected') {

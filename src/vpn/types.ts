@@ -55,6 +55,8 @@ export interface VPNSnapshot {
   updatedAt: Date;
   /** When a pending reconnect will run, in milliseconds since the epoch. */
   reconnectScheduledAt: number | null;
+  /** A connect was asked for, and the machine still works out where to. */
+  isStarting: boolean;
 }
 
 /** Why the native side says that the tunnel stopped. */

@@ -63,7 +63,7 @@ vpnMachine.subscribe((snapshot) => {
   });
 });
 
-function sessionView({ state, context }: VPNSnapshot): VpnViewState {
+function sessionView({ state, context, isStarting }: VPNSnapshot): VpnViewState {
   const { location, error, attempts } = context;
   const hasError = state === 'error';
   return {
@@ -71,7 +71,7 @@ function sessionView({ state, context }: VPNSnapshot): VpnViewState {
     isIdle: state === 'idle',
     isLoadingConfig: state === 'loading_config',
     isConnecting: state === 'connecting',
-    isBusy: state === 'loading_config' || state === 'connecting',
+    isBusy: isStarting || state === 'loading_config' || state === 'connecting',
     isConnected: state === 'connected',
     isDisconnecting: state === 'disconnecting',
     hasError,
@@ -95,9 +95,11 @@ function trafficView(snapshot: VPNSnapshot): VpnViewStateWithTraffic {
   };
 }
 
-function isSameSession(held: VpnViewState, { state, context }: VPNSnapshot): boolean {
+function isSameSession(held: VpnViewState, snapshot: VPNSnapshot): boolean {
+  const { state, context } = snapshot;
   return (
     held.state === state &&
+    held.isBusy === sessionView(snapshot).isBusy &&
     held.attempts === context.attempts &&
     isSameBy(held.error, context.error, ['code', 'message', 'retryable']) &&
     isSameBy(held.location, context.location, ['id', 'ping', 'name'])
