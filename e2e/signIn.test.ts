@@ -73,6 +73,7 @@ test('a guest signs in with a code by e-mail, and the account is still there wit
   await signInByEmail(page, 'ann@example.org');
   await shows(page, 'Hi, ann');
   await shows(page, 'Sweden');
+  while (tracesOf(await storedText(page)).length < 3) await page.waitForTimeout(100);
 
   await page.route(/\/api\//, (route) => route.abort('internetdisconnected'));
   await page.reload();

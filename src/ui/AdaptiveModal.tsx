@@ -14,6 +14,7 @@ import { afterInteractions, createInteractionHandle } from '@/core/afterInteract
 import { useTranslation } from '@/i18n/useTranslation';
 import { NATIVE_DRIVER } from '@/platform/animation';
 import { useWindowMetrics } from '@/platform/appearance';
+import { DISMISS_ON_DRAG } from '@/platform/keyboard';
 import { ModalWindow } from '@/platform/modal';
 import { useSafeAreaInsets } from '@/platform/safeArea';
 import { fade, useAnimatedValue } from './animation';
@@ -138,7 +139,7 @@ function ModalArea(props: ModalAreaProps) {
             <ScrollView
               style={styles.scroll}
               keyboardShouldPersistTaps="handled"
-              keyboardDismissMode="on-drag"
+              keyboardDismissMode={DISMISS_ON_DRAG}
               nestedScrollEnabled
               bounces={false}
               showsVerticalScrollIndicator={false}

@@ -8,6 +8,7 @@ import {
   type StyleProp,
   type ViewStyle,
 } from 'react-native';
+import { DISMISS_ON_DRAG } from '@/platform/keyboard';
 import { useSafeAreaInsets } from '@/platform/safeArea';
 import { useRedesignTokens } from './redesign';
 import { layout } from './tokens';
@@ -63,7 +64,7 @@ export function CRScreen(props: CRScreenProps) {
             refreshControl={refreshControl}
             showsVerticalScrollIndicator={false}
             keyboardShouldPersistTaps="handled"
-            keyboardDismissMode={keyboardAware ? 'on-drag' : 'none'}
+            keyboardDismissMode={keyboardAware ? DISMISS_ON_DRAG : 'none'}
           >
             {children}
           </ScrollView>

@@ -11,6 +11,7 @@ import type { Location } from '@/core/records';
 import { storage } from '@/core/storage';
 import { useStore } from '@/core/store';
 import { useTranslation } from '@/i18n/useTranslation';
+import { DISMISS_ON_DRAG } from '@/platform/keyboard';
 import { RefreshControl } from '@/platform/refreshControl';
 import { useSafeAreaInsets } from '@/platform/safeArea';
 import { useGrowthOffersQuery } from '@/session/queries';
@@ -161,7 +162,7 @@ export function LocationsScreen() {
           stickySectionHeadersEnabled={false}
           initialNumToRender={14}
           keyboardShouldPersistTaps="handled"
-          keyboardDismissMode="on-drag"
+          keyboardDismissMode={DISMISS_ON_DRAG}
           showsVerticalScrollIndicator={false}
           contentContainerStyle={[
             styles.list,

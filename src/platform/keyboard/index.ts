@@ -1,0 +1,2 @@
+/** For lists and pages with a text field: dragging them puts the keyboard away. */
+export const DISMISS_ON_DRAG = 'on-drag' as const;

@@ -1,0 +1,2 @@
+/** A browser can't tell a drag from its own scrolling to a field, which would lose the focus at once. */
+export const DISMISS_ON_DRAG = 'none' as const;
