@@ -1,5 +1,7 @@
+import { useEffect, useEffectEvent } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
+import { backKey } from '@/platform/backKey';
 import { Text } from '@/platform/text';
 import { CRButton } from '@/ui/CRButton';
 import { CRCodeInput } from '@/ui/CRCodeInput';
@@ -24,6 +26,12 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
   const { address, code, onChangeCode, busy, onSubmit, onChangeEmail } = props;
   const { t } = useTranslation();
   const { ink } = useRedesignTokens();
+  const goBack = useEffectEvent(() => {
+    onChangeEmail();
+    return true;
+  });
+  // Otherwise the key would leave the application, which starts with this screen.
+  useEffect(() => backKey.subscribe(() => goBack()), []);
   return (
     <>
       <CRTopBar title={t('auth.confirmation')} onBack={onChangeEmail} />

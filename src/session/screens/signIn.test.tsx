@@ -38,7 +38,7 @@ describe('welcome', () => {
     screen.getByText('ann@example.org');
     await typeCode('12345');
     expect(isDisabled('Sign in')).toBe(true);
-    await press('Change email');
+    await act(async () => void simulated.pressBack());
     expect(screen.getByLabelText('Email').props.value).toBe('  Ann@Example.ORG ');
 
     await press('Get code');
