@@ -1,5 +1,5 @@
-import type { ComponentProps, ReactNode } from 'react';
-import { StyleSheet, View, type ViewStyle } from 'react-native';
+import { useState, type ComponentProps, type ReactNode } from 'react';
+import { StyleSheet, View, type LayoutChangeEvent, type ViewStyle } from 'react-native';
 import { useWindowMetrics } from '@/platform/appearance';
 import { Text } from '@/platform/text';
 import { CRBigToggle } from '@/ui/CRBigToggle';
@@ -23,18 +23,24 @@ interface HomeConnectionPanelProps {
 /** The connection's state above the toggle, and what a tap will do below it. */
 export function HomeConnectionPanel(props: HomeConnectionPanelProps) {
   const { ink, inkSoft, inkDim } = useRedesignTokens();
-  const room = useRoomAround(props.wide === true, Boolean(props.children));
+  const { fontScale } = useWindowMetrics();
+  const news = useNewsRoom(props.children, props.toggle.busy === true);
+  const room = useRoomAround(props.wide === true, news !== null);
   return (
     <View style={[styles.panel, props.wide && styles.wide, room]}>
-      <View style={styles.status}>
-        <View style={styles.badge} aria-live="polite">
-          <View style={[styles.dot, { backgroundColor: props.dotColor }]} />
-          <Text style={[styles.statusText, { color: props.statusColor ?? ink }]}>{props.status}</Text>
+      <View style={[styles.status, { minHeight: STATUS_HEIGHT * Math.min(fontScale, FONT_SCALE.max) }]}>
+        <View aria-live="polite">
+          <Text textBreakStrategy="balanced" style={[styles.statusText, { color: props.statusColor ?? ink }]}>
+            <View style={styles.dotPlace}>
+              <View style={[styles.dot, { backgroundColor: props.dotColor }]} />
+            </View>
+            {props.status}
+          </Text>
         </View>
-        <Text numberOfLines={2} style={[styles.subtitle, { color: inkSoft }]}>
+        <Text numberOfLines={2} textBreakStrategy="balanced" style={[styles.subtitle, { color: inkSoft }]}>
           {props.subtitle}
         </Text>
-        <View style={styles.clock}>{props.clock}</View>
+        {props.clock}
       </View>
       <CRBigToggle {...props.toggle} />
       <Text
@@ -44,15 +50,30 @@ export function HomeConnectionPanel(props: HomeConnectionPanelProps) {
       >
         {props.hint}
       </Text>
-      {props.children}
+      {news}
     </View>
   );
+}
+
+/** News come and go with every attempt to connect: their room stays until it is clear how that ends. */
+function useNewsRoom(children: ReactNode, isBusy: boolean): ReactNode {
+  const [height, setHeight] = useState(0);
+  if (!children && !isBusy && height > 0) setHeight(0);
+  const measure = ({ nativeEvent }: LayoutChangeEvent) => setHeight(nativeEvent.layout.height);
+  if (children) {
+    return (
+      <View onLayout={measure} style={styles.news}>
+        {children}
+      </View>
+    );
+  }
+  return isBusy && height > 0 ? <View style={{ height }} /> : null;
 }
 
 /** Higher windows give the panel room, so that the page doesn't huddle at their top edge. */
 function useRoomAround(isWide: boolean, hasNews: boolean): ViewStyle {
   const { height, fontScale } = useWindowMetrics();
-  const spare = isWide ? (height - 380 * fontScale) * 0.4 : (height - 600 * fontScale) * 0.2;
+  const spare = isWide ? (height - 380 * fontScale) * 0.4 : (height - 600 * fontScale) * 0.3;
   const least = isWide ? 8 : 20;
   // News below the hint takes the room there first, and moves the cards only by what it needs more.
   return { marginTop: clamp(spare - 20, 12, 180), marginBottom: hasNews ? least : clamp(spare, least, 180) };
@@ -62,22 +83,24 @@ function clamp(value: number, min: number, max: number): number {
   return Math.min(max, Math.max(min, value));
 }
 
+/** Status, subtitle and clock, or two lines of status: the toggle never moves under a finger. */
+const STATUS_HEIGHT = 69;
+
 const styles = StyleSheet.create({
   panel: { alignItems: 'center', justifyContent: 'center', gap: 16 },
   wide: { flex: 1, gap: 18 },
-  status: { minHeight: 58, alignItems: 'center', justifyContent: 'flex-end', gap: 4 },
-  badge: { flexDirection: 'row', alignItems: 'center', gap: 8 },
-  dot: { width: 8, height: 8, borderRadius: 4 },
+  status: { alignItems: 'center', gap: 4 },
   statusText: {
-    flexShrink: 1,
     fontSize: 17,
     lineHeight: 23,
     fontWeight: '600',
     fontFamily: Fonts.bodySemibold,
     textAlign: 'center',
   },
-  // Both keep their place while empty, so that the toggle never moves under a finger.
-  clock: { minHeight: 18, justifyContent: 'center' },
+  // Within the text, so that the dot stays with the first word when the status needs two lines.
+  dotPlace: { width: 16, height: 10 },
+  dot: { position: 'absolute', top: 0, start: 0, width: 8, height: 8, borderRadius: 4 },
   subtitle: { minHeight: 19, fontSize: 13.5, lineHeight: 19, fontFamily: Fonts.body, textAlign: 'center' },
   hint: { fontSize: 13, lineHeight: 18, fontFamily: Fonts.body, textAlign: 'center' },
+  news: { alignSelf: 'stretch' },
 });

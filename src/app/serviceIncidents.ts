@@ -1,4 +1,4 @@
-import { useQuery } from '@tanstack/react-query';
+import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { useSyncExternalStore } from 'react';
 import { apiService } from '@/api/apiService';
 import type { IncidentContext, ServiceIncident } from '@/api/endpoints/telemetry';
@@ -38,6 +38,8 @@ export function useServiceIncidentsQuery(
     refetchInterval: REFRESH_MS,
     retry: 1,
     gcTime: DAY_MS,
+    // Another location or network asks anew; until the answer comes, a shown incident stays where it is.
+    placeholderData: keepPreviousData,
   });
   const { refetch } = query;
   useForegroundRefetch(() => refetch({ cancelRefetch: false }), enabled);

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, type StyleProp, type TextStyle } from 'react-native';
 import { Text } from '@/platform/text';
+import { lineBreaksFor } from './lineBreaks';
 import { useRedesignTokens } from './redesign';
 import { Fonts } from './tokens';
 
@@ -24,7 +25,11 @@ interface CRTextProps {
 export function CRText({ children, tone = 'secondary', style, numberOfLines }: CRTextProps) {
   const tokens = useRedesignTokens();
   return (
-    <Text numberOfLines={numberOfLines} style={[styles.text, { color: tokens[TONES[tone]] }, style]}>
+    <Text
+      numberOfLines={numberOfLines}
+      textBreakStrategy={lineBreaksFor(style)}
+      style={[styles.text, { color: tokens[TONES[tone]] }, style]}
+    >
       {children}
     </Text>
   );

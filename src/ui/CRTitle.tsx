@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, type StyleProp, type TextStyle } from 'react-native';
 import { Text } from '@/platform/text';
+import { lineBreaksFor } from './lineBreaks';
 import { useRedesignTokens } from './redesign';
 import { FONT_SCALE, Fonts } from './tokens';
 
@@ -16,6 +17,7 @@ export function CRTitle({ children, size = 'md', style, numberOfLines }: CRTitle
   return (
     <Text
       numberOfLines={numberOfLines}
+      textBreakStrategy={lineBreaksFor(style)}
       maxFontSizeMultiplier={size === 'lg' || size === 'xl' ? FONT_SCALE.display : undefined}
       style={[styles.title, styles[size], { color: ink }, style]}
     >

@@ -9,6 +9,8 @@ interface SvgIconProps {
   name: IconName;
   size?: number;
   color?: string;
+  /** The shape itself in the colour, not only its outline. */
+  filled?: boolean;
   width?: number;
   height?: number;
   style?: StyleProp<ViewStyle>;
@@ -26,11 +28,13 @@ const DIRECTIONAL: ReadonlySet<string> = new Set([
 const MIRRORED: ViewStyle = { transform: [{ scaleX: -1 }] };
 
 /** An icon of the set; a name without a drawing draws nothing. */
-export function SvgIcon({ name, size = 24, color = '#000', width, height, style }: SvgIconProps) {
+export function SvgIcon(props: SvgIconProps) {
+  const { name, size = 24, color = '#000', filled = false, width, height, style } = props;
   if (!Object.hasOwn(ICONS, name)) return null;
   const mirrored = DIRECTIONAL.has(name) && layoutDirection.isRTL();
   return createElement(ICONS[name], {
     color,
+    ...(filled && { fill: color }),
     width: width || size,
     height: height || size,
     style: mirrored ? [MIRRORED, style] : style,

@@ -20,10 +20,12 @@ import { TrialCountdownBanner } from './TrialCountdownBanner';
 interface HomeCardsProps {
   location: Location | null;
   isAutomatic: boolean;
+  /** The first location is still being looked for. */
+  isChoosing: boolean;
 }
 
 /** The account and what it allows. */
-export function HomeCards({ location, isAutomatic }: HomeCardsProps) {
+export function HomeCards({ location, isAutomatic, isChoosing }: HomeCardsProps) {
   const { t } = useTranslation();
   const navigation = useNavigation();
   const { subscription, initialSubscriptionSyncPending: isSyncing, userRole } = useAuth();
@@ -68,6 +70,7 @@ export function HomeCards({ location, isAutomatic }: HomeCardsProps) {
       <LocationCard
         location={location}
         isAutomatic={isAutomatic}
+        isChoosing={isChoosing}
         hasVpnAccess={hasVpnAccess}
         isTrafficExhausted={isExhausted}
       />

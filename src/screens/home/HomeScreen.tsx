@@ -59,7 +59,8 @@ export function HomeScreen() {
 
   const isReady = useReady();
   const { streak } = useStreak(isConnected, isReady);
-  const { isAutomatic, presented, shown, firstChoice } = useHomeLocation(session, setToast);
+  const { isAutomatic, isChoosing, presented, shown, firstChoice } = useHomeLocation(session, setToast);
+  const [isWaiting, setWaiting] = useState(false);
   const isReconnectScheduled = useReconnectScheduled();
   const hasNetwork = useUnderlyingNetwork(isConnected);
   const isOnline = useNetworkStatus();
@@ -69,10 +70,12 @@ export function HomeScreen() {
       isConnected,
       isDisconnecting,
       isReconnectScheduled,
+      isWaiting,
       hasNetwork,
       isOnline,
       hasVpnAccess: hasVpnAccess || initialSubscriptionSyncPending,
       isAutomatic,
+      isChoosing,
       location: presented,
     },
     t,
@@ -92,6 +95,12 @@ export function HomeScreen() {
   }, [isReady, isConnected, isAutomatic, presented, streakDays, language]);
 
   const [toggle] = useState(() => createConnectToggle(toggleServices));
+  const waitForFirstChoice = async () => {
+    setWaiting(true);
+    const first = await firstChoice();
+    setWaiting(false);
+    return first;
+  };
   const pressToggle = async () => {
     const { isReconnectPending } = view;
     const answer = await toggle.press({
@@ -101,7 +110,7 @@ export function HomeScreen() {
       isReconnectPending,
       hasVpnAccess,
       isAutomatic,
-      location: presented ?? firstChoice(),
+      location: presented ?? waitForFirstChoice,
     });
     if (answer) setToast(t(answer));
     if (answer === 'home.choosePlanToConnect' && isRouteAvailable('Plans')) navigation.navigate('Plans');
@@ -171,7 +180,7 @@ export function HomeScreen() {
             ) : null}
           </HomeConnectionPanel>
           <View style={twoPanes && styles.secondPane}>
-            <HomeCards location={shown} isAutomatic={isAutomatic} />
+            <HomeCards location={shown} isAutomatic={isAutomatic} isChoosing={isChoosing} />
           </View>
         </View>
       </ScrollView>
@@ -192,6 +201,7 @@ const styles = StyleSheet.create({
     fontFamily: Fonts.mono,
     fontVariant: ['tabular-nums'],
   },
-  hidden: { opacity: 0 },
+  // The panel keeps its place free.
+  hidden: { opacity: 0, position: 'absolute' },
   advice: { textAlign: 'center' },
 });

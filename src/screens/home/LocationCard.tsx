@@ -9,19 +9,21 @@ import { CRCard } from '@/ui/CRCard';
 import { CRChip } from '@/ui/CRChip';
 import { CRFlag } from '@/ui/CRFlag';
 import { useRedesignTokens } from '@/ui/redesign';
+import { Shimmer } from '@/ui/Shimmer';
 import { SvgIcon } from '@/ui/SvgIcon';
 import { Fonts } from '@/ui/tokens';
 
 interface LocationCardProps {
   location: Location | null;
   isAutomatic: boolean;
+  isChoosing: boolean;
   hasVpnAccess: boolean;
   isTrafficExhausted: boolean;
 }
 
 /** Where the tunnel goes, and the way to another place. */
 export function LocationCard(props: LocationCardProps) {
-  const { location, isAutomatic, hasVpnAccess, isTrafficExhausted } = props;
+  const { location, isAutomatic, isChoosing, hasVpnAccess, isTrafficExhausted } = props;
   const { t } = useTranslation();
   const navigation = useNavigation();
   const { accentInk, accentWash, ink, inkSoft, inkDim } = useRedesignTokens();
@@ -43,10 +45,13 @@ export function LocationCard(props: LocationCardProps) {
   const title = location
     ? getLocationTitle(location)
     : t(isAutomatic ? 'locations.autoFastest' : 'home.chooseServer');
+  const isUnknown = isChoosing && !location && !isAutomatic;
   return (
     <Pressable role="button" onPress={open} style={({ pressed }) => pressed && styles.pressed}>
       <CRCard padding={14} style={styles.card}>
-        {isAutomatic && !location ? (
+        {isUnknown ? (
+          <Shimmer width={36} height={36} borderRadius={18} />
+        ) : isAutomatic && !location ? (
           <View style={[styles.automatic, { backgroundColor: accentWash }]}>
             <SvgIcon name="zap" size={18} color={accentInk} />
           </View>
@@ -57,9 +62,15 @@ export function LocationCard(props: LocationCardProps) {
           <Text numberOfLines={1} style={[styles.caption, { color: inkSoft }]}>
             {caption}
           </Text>
-          <Text numberOfLines={1} style={[styles.title, { color: ink }]}>
-            {title}
-          </Text>
+          {isUnknown ? (
+            <View style={styles.unknown}>
+              <Shimmer width="45%" height={14} />
+            </View>
+          ) : (
+            <Text numberOfLines={1} style={[styles.title, { color: ink }]}>
+              {title}
+            </Text>
+          )}
         </View>
         {location?.isLte ? <CRChip tone="accent">{t('locations.lteLocation')}</CRChip> : null}
         <SvgIcon name="chevron-right" size={18} color={inkDim} />
@@ -74,5 +85,6 @@ const styles = StyleSheet.create({
   automatic: { width: 36, height: 36, borderRadius: 18, alignItems: 'center', justifyContent: 'center' },
   texts: { flex: 1 },
   caption: { fontSize: 12.5, lineHeight: 17, fontFamily: Fonts.body },
+  unknown: { height: 22, justifyContent: 'center' },
   title: { fontSize: 16, lineHeight: 22, fontWeight: '600', fontFamily: Fonts.bodySemibold },
 });

@@ -31,7 +31,7 @@ export function ServiceIncidentCard({ incident }: { incident: ServiceIncident })
         ]}
       >
         <View style={[styles.icon, { backgroundColor: `${color}1F` }]}>
-          <SvgIcon name={status === 'resolved' ? 'check' : 'activity'} size={19} color={color} />
+          <SvgIcon name={status === 'resolved' ? 'check' : 'activity'} size={18} color={color} />
         </View>
         <View style={styles.texts}>
           <Text numberOfLines={1} style={[styles.title, { color: tokens.ink }]}>
@@ -119,7 +119,7 @@ function toneOf(severity: string, { danger, good, warn, accent }: RedesignTokens
 const styles = StyleSheet.create({
   card: {
     minHeight: 74,
-    marginBottom: 12,
+    marginVertical: 12,
     paddingHorizontal: 14,
     paddingVertical: 12,
     borderRadius: radius.lg,
@@ -129,7 +129,7 @@ const styles = StyleSheet.create({
     gap: 12,
   },
   pressed: { opacity: 0.82, transform: [{ scale: 0.995 }] },
-  icon: { width: 40, height: 40, borderRadius: 12, alignItems: 'center', justifyContent: 'center' },
+  icon: { width: 36, height: 36, borderRadius: 12, alignItems: 'center', justifyContent: 'center' },
   texts: { flex: 1, gap: 2 },
   title: { fontSize: 15, lineHeight: 20, fontWeight: '700', fontFamily: Fonts.bodySemibold },
   summary: { fontSize: 13, lineHeight: 18, fontFamily: Fonts.body },

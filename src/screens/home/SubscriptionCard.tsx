@@ -6,17 +6,21 @@ import { CRText } from '@/ui/CRText';
 import { useRedesignTokens } from '@/ui/redesign';
 import { Shimmer } from '@/ui/Shimmer';
 import { SvgIcon } from '@/ui/SvgIcon';
+import { useLargeText } from '@/ui/textScaling';
 import { Fonts } from '@/ui/tokens';
 
 export function SubscriptionCard({ daysLeft }: { daysLeft: number }) {
   const { t } = useTranslation();
   const { good, goodWash } = useRedesignTokens();
+  const large = useLargeText();
   const days = Math.max(daysLeft, 0);
   return (
     <CRCard padding={14} style={styles.card}>
-      <View style={[styles.icon, { backgroundColor: goodWash }]}>
-        <SvgIcon name="credit-card" size={18} color={good} />
-      </View>
+      {large ? null : (
+        <View style={[styles.icon, { backgroundColor: goodWash }]}>
+          <SvgIcon name="credit-card" size={18} color={good} />
+        </View>
+      )}
       <View style={styles.texts}>
         <CRText tone="primary" style={styles.title}>
           {t('home.subscriptionActive')}

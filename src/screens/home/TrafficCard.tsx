@@ -27,7 +27,7 @@ export function TrafficCard({ subscription, access, firstMonthOffer }: TrafficCa
   const { t } = useTranslation();
   const navigation = useNavigation();
   const large = useLargeText();
-  const { accent, accentInk, danger, warn, sunken } = useRedesignTokens();
+  const { accent, accentInk, accentWash, danger, dangerWash, warn, sunken } = useRedesignTokens();
   const { trafficUsedRatio, trafficRemainingBytes, trafficLimitBytes } = access;
   const isExhausted = subscription.trafficExhausted === true;
   const target = trafficCardTarget(isExhausted, firstMonthOffer !== undefined);
@@ -47,7 +47,11 @@ export function TrafficCard({ subscription, access, firstMonthOffer }: TrafficCa
   return (
     <CRCard padding={14} style={styles.card}>
       <View style={styles.head}>
-        <SvgIcon name="activity" size={20} color={isExhausted ? danger : accent} />
+        {large ? null : (
+          <View style={[styles.icon, { backgroundColor: isExhausted ? dangerWash : accentWash }]}>
+            <SvgIcon name="activity" size={18} color={isExhausted ? danger : accentInk} />
+          </View>
+        )}
         <View style={styles.texts}>
           <CRText tone="primary" style={styles.title}>
             {t('home.freeTrafficTitle')}
@@ -96,13 +100,14 @@ export function TrafficSkeleton() {
     <View accessible aria-label={t('common.loading')}>
       <CRCard padding={14} style={styles.card}>
         <View style={styles.head}>
-          <Shimmer width={20} height={20} borderRadius={10} />
+          <Shimmer width={36} height={36} borderRadius={12} />
           <View style={[styles.texts, styles.lines]}>
             <Shimmer width="42%" height={13} />
             <Shimmer width="70%" height={11} />
           </View>
         </View>
         <Shimmer height={7} borderRadius={4} />
+        {isRouteAvailable('GrowthOffer') ? <Shimmer width="55%" height={20} /> : null}
       </CRCard>
     </View>
   );
@@ -133,6 +138,7 @@ function formatResetDate(resetAt: string | null | undefined): string {
 const styles = StyleSheet.create({
   card: { gap: 12 },
   head: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  icon: { width: 36, height: 36, borderRadius: 12, alignItems: 'center', justifyContent: 'center' },
   texts: { flex: 1 },
   lines: { height: 38, justifyContent: 'space-evenly' },
   title: { fontSize: 15, fontWeight: '600', fontFamily: Fonts.bodySemibold },

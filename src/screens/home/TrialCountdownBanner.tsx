@@ -5,7 +5,7 @@ import { Text } from '@/platform/text';
 import { CRCard } from '@/ui/CRCard';
 import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
-import { FONT_SCALE, Fonts, radius } from '@/ui/tokens';
+import { FONT_SCALE, Fonts } from '@/ui/tokens';
 
 interface TrialCountdownBannerProps {
   daysLeft: number;
@@ -61,9 +61,9 @@ const styles = StyleSheet.create({
   pressed: { opacity: 0.85 },
   card: { flexDirection: 'row', alignItems: 'center', gap: 12, borderWidth: 1 },
   icon: {
-    width: 38,
-    height: 38,
-    borderRadius: radius.sm,
+    width: 36,
+    height: 36,
+    borderRadius: 12,
     borderWidth: StyleSheet.hairlineWidth,
     alignItems: 'center',
     justifyContent: 'center',

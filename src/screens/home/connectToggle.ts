@@ -9,9 +9,11 @@ export interface PressedOn {
   isReconnectPending: boolean;
   hasVpnAccess: boolean;
   isAutomatic: boolean;
-  /** A promise while the first list of locations is still on its way. */
-  location: Location | null | Promise<Location | null>;
+  /** A function waits for the first one, while the list of locations is still on its way. */
+  location: Location | null | (() => Promise<Location | null>);
 }
+
+const locationOf = ({ location }: PressedOn) => (typeof location === 'function' ? location() : location);
 
 /** A text to show; null when there is nothing to add to what the user sees anyway. */
 export type ToggleAnswer =
@@ -56,7 +58,7 @@ export function createConnectToggle(services: ToggleServices) {
     try {
       if (pressed.isConnected) return await stop();
       if (!pressed.hasVpnAccess) return 'home.choosePlanToConnect';
-      target = pressed.isAutomatic ? null : await pressed.location;
+      target = pressed.isAutomatic ? null : await locationOf(pressed);
       if (!target && !pressed.isAutomatic) return 'home.chooseLocation';
       const answer = await passGates();
       if (answer !== 'open') return answer;

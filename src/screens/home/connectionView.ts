@@ -8,12 +8,16 @@ export interface ConnectionFacts {
   isDisconnecting: boolean;
   /** The machine has set itself a time for another try. */
   isReconnectScheduled: boolean;
+  /** A press waits for the first location. */
+  isWaiting: boolean;
   /** False when the connected device has no network under the tunnel. */
   hasNetwork: boolean;
   /** Whether a connect has a chance. */
   isOnline: boolean;
   hasVpnAccess: boolean;
   isAutomatic: boolean;
+  /** The first location is being looked for; a press waits for it. */
+  isChoosing: boolean;
   location: Location | null;
 }
 
@@ -33,13 +37,13 @@ export interface ConnectionView {
 
 /** What the home tab says about the connection. */
 export function describeConnection(facts: ConnectionFacts, t: Translate): ConnectionView {
-  const { isBusy, isConnected, isDisconnecting, hasNetwork } = facts;
+  const { isBusy, isConnected, isDisconnecting, isWaiting, hasNetwork } = facts;
   const isReconnectPending = facts.isReconnectScheduled && !isConnected && !isBusy && !isDisconnecting;
   const common = {
     isReconnectPending,
-    isSettingUp: isReconnectPending || (isBusy && !isConnected && !isDisconnecting),
+    isSettingUp: isReconnectPending || isWaiting || (isBusy && !isConnected && !isDisconnecting),
   };
-  if (isBusy || isDisconnecting || isReconnectPending) {
+  if (isBusy || isDisconnecting || isReconnectPending || isWaiting) {
     const way = isDisconnecting ? 'disconnecting' : isReconnectPending ? 'reconnecting' : 'connecting';
     return {
       ...common,
@@ -47,8 +51,9 @@ export function describeConnection(facts: ConnectionFacts, t: Translate): Connec
       status: t(`home.${way}`),
       statusTone: 'warn',
       dotTone: 'warn',
-      subtitle: t(facts.isOnline || isDisconnecting ? 'home.establishingTunnel' : 'home.offlineSub'),
-      hint: t(isDisconnecting ? 'common.wait' : 'home.tapToCancel'),
+      // On the way down no tunnel is being set up, and nothing else needs saying.
+      subtitle: isDisconnecting ? '' : t(facts.isOnline ? 'home.establishingTunnel' : 'home.offlineSub'),
+      hint: t(isDisconnecting || isWaiting ? 'common.wait' : 'home.tapToCancel'),
     };
   }
   if (isConnected) {
@@ -89,6 +94,8 @@ function describeNextConnect(facts: ConnectionFacts, t: Translate): string {
   if (!isOnline) return t('home.offlineSub');
   if (!hasVpnAccess) return t('home.choosePlanToConnect');
   if (isAutomatic) return t('locations.autoFastestSub');
-  if (!location) return t('home.chooseLocationBelow');
-  return [location.isLte && t('locations.lteLocation'), t('home.readyToConnect')].filter(Boolean).join(' · ');
+  if (!location && !facts.isChoosing) return t('home.chooseLocationBelow');
+  return [location?.isLte && t('locations.lteLocation'), t('home.readyToConnect')]
+    .filter(Boolean)
+    .join(' · ');
 }

@@ -143,7 +143,7 @@ describe('taking up what others have stored', () => {
     const { takeUp, get } = selection();
     takeUp();
     await settle();
-    expect(get()).toEqual({ selected: malmo, isAutomatic: true });
+    expect(get()).toMatchObject({ selected: malmo, isAutomatic: true });
   });
 
   test('the location of a link ends automatic mode, once', async () => {
@@ -152,7 +152,7 @@ describe('taking up what others have stored', () => {
     const { takeUp, get } = selection();
     takeUp();
     await settle();
-    expect(get()).toEqual({ selected: amsterdam, isAutomatic: false });
+    expect(get()).toMatchObject({ selected: amsterdam, isAutomatic: false });
     expect(await storage.getString(modeKey)).toBe('false');
     expect((await storage.getSelectedLocation())?.id).toBe('nl-1');
     expect(await storage.getString(linkKey)).toBeNull();

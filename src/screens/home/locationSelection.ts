@@ -14,6 +14,8 @@ export interface Selection {
   selected: Location | null;
   /** The application picks the fastest location itself. */
   isAutomatic: boolean;
+  /** The first location is still being looked for. */
+  isChoosing: boolean;
 }
 
 export interface SelectionServices {
@@ -55,7 +57,7 @@ const FIRST_CHOICE_LIMIT_MS = 8000;
 
 export function createLocationSelection(services: SelectionServices): LocationSelection {
   const { storage, catalogue } = services;
-  const store = createStore<Selection>({ selected: null, isAutomatic: false });
+  const store = createStore<Selection>({ selected: null, isAutomatic: false, isChoosing: true });
   let lastServerId: string | null = null;
   let choosing: Promise<unknown> = Promise.resolve();
 
@@ -95,7 +97,11 @@ export function createLocationSelection(services: SelectionServices): LocationSe
     }
 
     const choice = chooseFirst();
-    choosing = choice.catch(() => undefined);
+    choosing = choice
+      .catch(() => undefined)
+      .then(() => {
+        if (!isStopped) store.set((held) => ({ ...held, isChoosing: false }));
+      });
     const settled = choice.then(
       (candidates) => {
         if (isStopped) return null;
@@ -189,7 +195,7 @@ export function createLocationSelection(services: SelectionServices): LocationSe
 
 /** The status, the toggle and the widget speak of this location. */
 export function presentedLocation(
-  { selected }: Selection,
+  { selected }: Pick<Selection, 'selected'>,
   isConnected: boolean,
   connected: Location | null,
 ): Location | null {
@@ -198,7 +204,7 @@ export function presentedLocation(
 
 /** The location card shows this one; automatic mode has none until it has connected. */
 export function shownLocation(
-  { selected, isAutomatic }: Selection,
+  { selected, isAutomatic }: Pick<Selection, 'selected' | 'isAutomatic'>,
   isConnected: boolean,
   connected: Location | null,
 ): Location | null {

@@ -61,6 +61,7 @@ export function useHomeLocation(
   const state = useStore(selection);
   return {
     isAutomatic: state.isAutomatic,
+    isChoosing: state.isChoosing,
     presented: presentedLocation(state, isConnected, location),
     shown: shownLocation(state, isConnected, location),
     firstChoice: selection.firstChoice,

@@ -75,7 +75,7 @@ export const LocationRow = memo(function LocationRow(props: LocationRowProps) {
           onPress={() => props.onToggleFavorite(item)}
           style={({ pressed }) => [styles.star, pressed && styles.pressed]}
         >
-          <SvgIcon name="star" size={20} color={isFavorite ? accent : inkDim} />
+          <SvgIcon name="star" size={20} color={isFavorite ? accent : inkDim} filled={isFavorite} />
         </Pressable>
       )}
     </View>

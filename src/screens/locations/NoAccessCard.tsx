@@ -28,7 +28,7 @@ export function NoAccessCard({ isTrafficEnded, isGuestMode, onChoosePlan }: NoAc
       <View style={[styles.icon, { backgroundColor: accentWash }]}>
         <SvgIcon name="lock" size={26} color={accentInk} />
       </View>
-      <CREyebrow>{t(`locations.${reason}`)}</CREyebrow>
+      <CREyebrow style={styles.text}>{t(`locations.${reason}`)}</CREyebrow>
       <CRText tone="primary" style={styles.text}>
         {t(isTrafficEnded ? 'locations.trafficEndedNeedsPlan' : 'locations.needsSubscription')}
       </CRText>
