@@ -47,6 +47,7 @@ describe('a press on the widget', () => {
     ['gone', 'false'],
   ])('leaves the choice to the application for "%s"', async (id, mode) => {
     await storage.setSelectedLocation(paris);
+    vpn.setPing('paris.example', 5);
     press('connect', id);
     await pass(100);
     expect(vpn.connectedUri()).toBe(uriOf(paris));
