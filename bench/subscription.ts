@@ -3,6 +3,7 @@ import {
   parseLocationsFromSubscription,
   stableLocationIdFromSubscriptionUri,
 } from '../src/catalogue/subscriptionLink';
+import { ratioToFloor } from './timing';
 
 const LINES = 5000;
 const PLACES = [
@@ -32,44 +33,18 @@ function sampleSubscription(): string {
 }
 
 /** What can't be left out: the lines, their labels and a hash of each. */
-function plainPass(text: string): number {
-  const entries = text.split('\n').map((line) => ({
+function plainPass(text: string): unknown {
+  return text.split('\n').map((line) => ({
     id: stableLocationIdFromSubscriptionUri(line),
     label: decodeURIComponent(line.slice(line.lastIndexOf('#') + 1)),
   }));
-  return entries.length;
 }
 
 export async function run(): Promise<{ name: string; ratio: number; limit: number }[]> {
   const body = sampleSubscription();
   const text = decodeSubscriptionPayload(body);
-  let floor = Infinity;
-  let parsing = Infinity;
-  // In turns, so that a busy machine slows both.
-  for (let round = 0; round < 120; round++) {
-    floor = Math.min(
-      floor,
-      timed(() => plainPass(text)),
-    );
-    parsing = Math.min(
-      parsing,
-      timed(() => parseLocationsFromSubscription(decodeSubscriptionPayload(body)).locations.length),
-    );
-  }
-  return [
-    { name: 'reading a subscription of 5000 servers / a plain pass', ratio: parsing / floor, limit: 3 },
-  ];
-}
-
-function timed(work: () => number): number {
-  const started = now();
-  const result = work();
-  const elapsed = now() - started;
-  if (result < LINES) throw new Error('Nothing was measured');
-  return elapsed;
-}
-
-/** In the tests' environment `performance.now` counts whole milliseconds. */
-function now(): number {
-  return Number(process.hrtime.bigint()) / 1e6;
+  const read = () => parseLocationsFromSubscription(decodeSubscriptionPayload(body)).locations;
+  if (read().length !== LINES) throw new Error('Servers are missing');
+  const ratio = await ratioToFloor({ rounds: 150, floor: () => plainPass(text), work: read });
+  return [{ name: `reading a subscription of ${LINES} servers / a plain pass`, ratio, limit: 3 }];
 }

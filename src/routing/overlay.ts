@@ -29,8 +29,15 @@ export function syncRoutingRulesToNative(): Promise<void> {
 export async function resolveRoutingOverlayJSON(): Promise<string> {
   const prefs = await loadRoutingPrefs();
   const { overlay } = await loadBaseRoutingOverlay(prefs);
-  return serializeRoutingOverlay(composeEffectiveOverlay(prefs.customRules, overlay));
+  const { version, rules, ...rest } = composeEffectiveOverlay(prefs.customRules, overlay);
+  const ruleTexts = rules.map((rule) => ALWAYS_DIRECT.get(rule) ?? JSON.stringify(rule));
+  return `{"version":${version},"rules":[${ruleTexts.join()}],${JSON.stringify(rest).slice(1)}`;
 }
+
+/** The rules that head every document, with their JSON: half of the whole, and always the same. */
+const ALWAYS_DIRECT = new Map(
+  expandMandatoryDirectIntoRules('direct').map((rule) => [rule, JSON.stringify(rule)]),
+);
 
 /** The rules that the user's own come on top of. */
 export async function loadBaseRoutingOverlay(
@@ -62,7 +69,7 @@ export function composeEffectiveOverlay(
     ...base,
     version: 1,
     rules: [
-      ...expandMandatoryDirectIntoRules('direct'),
+      ...ALWAYS_DIRECT.keys(),
       ...customRules.flatMap((rule) => customRuleToOverlayRule(rule) ?? []),
       ...base.rules,
     ],
