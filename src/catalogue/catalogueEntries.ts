@@ -14,12 +14,12 @@ export function mergeCatalogLocations(
 ): { locations: readonly Location[]; uriById: VlessUriMap } {
   if (locations.length === 0) return { locations: backendLocations, uriById };
   const unmatched = locations.map(comparable);
-  const aliases = backendLocations.flatMap(({ id, ...entry }) => {
-    const wanted = comparable({ id, ...entry });
+  const aliases = backendLocations.flatMap((entry) => {
+    const wanted = comparable(entry);
     const index = unmatched.findIndex((candidate) => isSamePlace(wanted, candidate));
     const [match] = index < 0 ? [] : unmatched.splice(index, 1);
     const uri = match && uriOf(uriById, match.id);
-    return uri ? [[id, uri] as const] : [];
+    return uri ? [[entry.id, uri] as const] : [];
   });
   return { locations, uriById: { ...uriById, ...Object.fromEntries(aliases) } };
 }

@@ -18,6 +18,7 @@ test.each([
   [' vless://u@h:1?a=b&type=raw', 'vless-tcp', 'tcp', undefined],
   ['vless://u@h:1?type=SplitHTTP&type=h2', 'vless-xhttp', 'splithttp', undefined],
   ['vless://u@h:1?mytype=h2&type=%77s', 'vless-ws', 'ws', undefined],
+  ['vless://u@h:1?path=/a?type=h2&type=grpc', 'vless-grpc', 'grpc', undefined],
   ['vless://u@h:1?security=tls#?type=h2', 'vless-tcp', 'tcp', undefined],
   ['vless://u@h:1?type=h2', 'vless-http', 'h2', TRANSPORT],
   ['vless://u@h:1?type=httpupgrade', 'vless-httpupgrade', 'httpupgrade', TRANSPORT],

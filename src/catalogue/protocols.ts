@@ -166,9 +166,9 @@ function queryParameter(uri: string, name: keyof typeof FIELDS): string {
 }
 
 const FIELDS = {
-  type: /[?&]type=([^&]*)/,
-  security: /[?&]security=([^&]*)/,
-  flow: /[?&]flow=([^&]*)/,
+  type: /(?:^\?|&)type=([^&]*)/,
+  security: /(?:^\?|&)security=([^&]*)/,
+  flow: /(?:^\?|&)flow=([^&]*)/,
 };
 
 function decodeFormText(text: string): string {

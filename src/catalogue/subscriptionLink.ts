@@ -42,7 +42,8 @@ export function parseLocationsFromSubscription(text: string): {
   uriById: VlessUriMap;
 } {
   const locations: Location[] = [];
-  const uriById: VlessUriMap = {};
+  // Without a prototype it takes thousands of ids faster.
+  const uriById: VlessUriMap = Object.create(null);
   for (const rawLine of text.split('\n')) {
     const line = rawLine.trim();
     if (!SERVER_URI.test(line)) continue;
