@@ -76,7 +76,7 @@ function useRoomAround(isWide: boolean, hasNews: boolean): ViewStyle {
   const spare = isWide ? (height - 380 * fontScale) * 0.4 : (height - 600 * fontScale) * 0.3;
   const least = isWide ? 8 : 20;
   // News below the hint takes the room there first, and moves the cards only by what it needs more.
-  return { marginTop: clamp(spare - 20, 12, 180), marginBottom: hasNews ? least : clamp(spare, least, 180) };
+  return { marginTop: clamp(spare - 20, 12, 130), marginBottom: hasNews ? least : clamp(spare, least, 140) };
 }
 
 function clamp(value: number, min: number, max: number): number {

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, type StyleProp, type TextStyle } from 'react-native';
 import { Text } from '@/platform/text';
+import { lineBreaksFor } from './lineBreaks';
 import { useRedesignTokens } from './redesign';
 import { FONT_SCALE, Fonts } from './tokens';
 
@@ -13,7 +14,11 @@ interface CREyebrowProps {
 export function CREyebrow({ children, style }: CREyebrowProps) {
   const { inkDim } = useRedesignTokens();
   return (
-    <Text maxFontSizeMultiplier={FONT_SCALE.control} style={[styles.text, { color: inkDim }, style]}>
+    <Text
+      maxFontSizeMultiplier={FONT_SCALE.control}
+      textBreakStrategy={lineBreaksFor(style)}
+      style={[styles.text, { color: inkDim }, style]}
+    >
       {children}
     </Text>
   );

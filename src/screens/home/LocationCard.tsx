@@ -67,7 +67,7 @@ export function LocationCard(props: LocationCardProps) {
               <Shimmer width="45%" height={14} />
             </View>
           ) : (
-            <Text numberOfLines={1} style={[styles.title, { color: ink }]}>
+            <Text numberOfLines={2} style={[styles.title, { color: ink }]}>
               {title}
             </Text>
           )}
@@ -81,7 +81,7 @@ export function LocationCard(props: LocationCardProps) {
 
 const styles = StyleSheet.create({
   pressed: { opacity: 0.85 },
-  card: { flexDirection: 'row', alignItems: 'center', gap: 12, minHeight: 70 },
+  card: { flexDirection: 'row', alignItems: 'center', gap: 10, minHeight: 70 },
   automatic: { width: 36, height: 36, borderRadius: 18, alignItems: 'center', justifyContent: 'center' },
   texts: { flex: 1 },
   caption: { fontSize: 12.5, lineHeight: 17, fontFamily: Fonts.body },

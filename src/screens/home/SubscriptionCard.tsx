@@ -50,7 +50,7 @@ export function SubscriptionSkeleton() {
 }
 
 const styles = StyleSheet.create({
-  card: { flexDirection: 'row', alignItems: 'center', gap: 12, minHeight: 70 },
+  card: { flexDirection: 'row', alignItems: 'center', gap: 10, minHeight: 70 },
   icon: { width: 36, height: 36, borderRadius: 12, alignItems: 'center', justifyContent: 'center' },
   texts: { flex: 1 },
   lines: { gap: 8 },

@@ -137,7 +137,7 @@ function formatResetDate(resetAt: string | null | undefined): string {
 
 const styles = StyleSheet.create({
   card: { gap: 12 },
-  head: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  head: { flexDirection: 'row', alignItems: 'center', gap: 10 },
   icon: { width: 36, height: 36, borderRadius: 12, alignItems: 'center', justifyContent: 'center' },
   texts: { flex: 1 },
   lines: { height: 38, justifyContent: 'space-evenly' },

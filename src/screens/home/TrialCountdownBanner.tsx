@@ -59,7 +59,7 @@ export const TrialCountdownBanner = memo(function TrialCountdownBanner(props: Tr
 
 const styles = StyleSheet.create({
   pressed: { opacity: 0.85 },
-  card: { flexDirection: 'row', alignItems: 'center', gap: 12, borderWidth: 1 },
+  card: { flexDirection: 'row', alignItems: 'center', gap: 10, borderWidth: 1 },
   icon: {
     width: 36,
     height: 36,
