@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { Animated, Easing, StyleSheet, View } from 'react-native';
+import { LeftToRight } from '@/platform/layoutDirection';
 import { StatusBar } from '@/platform/statusBar';
 import { Text } from '@/platform/text';
 import { fade, useAnimatedValue } from '@/ui/animation';
@@ -22,11 +23,11 @@ export function LaunchScreen() {
       <Text maxFontSizeMultiplier={FONT_SCALE.display} style={[styles.wordmark, { color: ink }]}>
         Corvath
       </Text>
-      <View style={[styles.track, { backgroundColor: sunken }]}>
+      <LeftToRight style={[styles.track, { backgroundColor: sunken }]}>
         <Animated.View
           style={[styles.bar, { backgroundColor: accent, transform: [{ translateX: offset }] }]}
         />
-      </View>
+      </LeftToRight>
     </View>
   );
 }
@@ -56,6 +57,6 @@ const styles = StyleSheet.create({
     gap: 20,
   },
   wordmark: { fontSize: 28, lineHeight: 34, fontWeight: '700', fontFamily: Fonts.displayBold },
-  track: { width: TRACK, height: 3, borderRadius: 1.5, overflow: 'hidden', direction: 'ltr' },
+  track: { width: TRACK, height: 3, borderRadius: 1.5, overflow: 'hidden' },
   bar: { width: BAR, height: 3, borderRadius: 1.5 },
 });

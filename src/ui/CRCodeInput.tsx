@@ -1,5 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
+import { LeftToRight } from '@/platform/layoutDirection';
 import { Text, TextInput } from '@/platform/text';
 import { normalizeCodeInput } from './codeInput';
 import { CRCodeCaret } from './CRCodeCaret';
@@ -37,10 +38,10 @@ export function CRCodeInput({ value, onChangeText, length = 6, prefix, autoFocus
 
   return (
     <View>
-      <View aria-hidden style={styles.row}>
+      <LeftToRight aria-hidden style={styles.row}>
         {prefix ? <Text style={[styles.digit, styles.prefix, { color: inkSoft }]}>{prefix}</Text> : null}
         {boxes}
-      </View>
+      </LeftToRight>
       <TextInput
         value={digits}
         onChangeText={(text) => onChangeText(normalizeCodeInput(text, length))}
@@ -69,7 +70,6 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
     gap: 9,
-    direction: 'ltr', // digits, in every language
   },
   box: {
     flex: 1,

@@ -1,6 +1,7 @@
 import { memo, useEffect, useRef, useState } from 'react';
 import { Pressable, StyleSheet, View, type ViewStyle } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
+import { LeftToRight } from '@/platform/layoutDirection';
 import { Text, TextInput, type TextInputRef } from '@/platform/text';
 import { normalizeCodeInput } from './codeInput';
 import { useTheme } from './theme';
@@ -46,13 +47,16 @@ export const OtpDigitRowInner = memo(function OtpDigitRowInner(props: OtpDigitRo
       accessibilityValue={{ text: progress }}
       aria-valuetext={progress}
       onPress={() => input.current?.focus()}
-      style={[styles.row, variant === 'invite' && styles.inviteRow]}
+      style={styles.field}
     >
-      {Array.from({ length }, (_, index) => (
-        <Cell key={index} digit={digits[index]} active={index === active} shape={shape} />
-      ))}
+      <LeftToRight style={[styles.row, variant === 'invite' && styles.inviteRow]}>
+        {Array.from({ length }, (_, index) => (
+          <Cell key={index} digit={digits[index]} active={index === active} shape={shape} />
+        ))}
+      </LeftToRight>
       <TextInput
         ref={input}
+        aria-label={t('auth.verificationCode')}
         value={digits}
         onChangeText={change}
         onFocus={() => setFocused(true)}
@@ -92,14 +96,14 @@ function Cell({ digit, active, shape }: CellProps) {
 }
 
 const styles = StyleSheet.create({
-  // Digits run to the right in every language.
-  row: { width: '100%', flexDirection: 'row', justifyContent: 'center', gap: 8, direction: 'ltr' },
+  field: { width: '100%' },
+  row: { flexDirection: 'row', justifyContent: 'center', gap: 8 },
   inviteRow: { gap: 10, marginTop: spacing.sm },
   cell: { alignItems: 'center', justifyContent: 'center' },
   // Cells give way on a narrow phone, where six of them with their gaps don't fit.
   regular: { width: 44, height: 52, borderRadius: radius.md, flexShrink: 1 },
   compact: { width: 38, height: 48, borderRadius: radius.md, flexShrink: 1 },
-  invite: { flex: 1, minWidth: 42, maxWidth: 60, height: 60, borderRadius: radius.lg },
+  invite: { flexGrow: 1, flexShrink: 1, flexBasis: 42, maxWidth: 60, height: 60, borderRadius: radius.lg },
   digit: {
     textAlign: 'center',
     fontWeight: '700',

@@ -1,7 +1,7 @@
 import { createContext, use, useCallback, useEffect, useMemo, useRef, useState, type ReactNode } from 'react';
 import { storage } from '@/core/storage';
 import { appearance } from '@/platform/appearance';
-import { DirectionRoot } from '@/platform/directionRoot';
+import { DirectionRoot } from '@/platform/layoutDirection';
 import { syncWidgetSnapshot } from '@/vpn/widget';
 import { DarkTheme, LightTheme, type Theme } from './palette';
 

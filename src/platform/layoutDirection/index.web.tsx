@@ -1,3 +1,5 @@
+import type { ReactNode } from 'react';
+import { View, type ViewProps } from 'react-native';
 import { clientName } from '../web/client';
 import type { LayoutDirection } from './types';
 
@@ -16,3 +18,23 @@ export const layoutDirection: LayoutDirection = {
   localeIdentifier: () => (languages[0] ?? '').replace('-', '_'),
   locales: () => languages,
 };
+
+const NO_BOX = { display: 'contents' } as const;
+
+/** In the browser "start" and "end" mean left and right until an element around them names a direction. */
+export function DirectionRoot({ children }: { children: ReactNode }) {
+  return (
+    <View {...directed(inForce ? 'rtl' : 'ltr')} style={NO_BOX}>
+      {children}
+    </View>
+  );
+}
+
+export function LeftToRight(props: ViewProps) {
+  return <View {...props} {...directed('ltr')} />;
+}
+
+/** The browser's own attribute, which the types don't know. */
+function directed(dir: 'ltr' | 'rtl'): ViewProps {
+  return { dir } as ViewProps;
+}
