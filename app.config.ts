@@ -32,8 +32,25 @@ const config: ExpoConfig = {
   web: { bundler: 'metro', output: 'single' },
   experiments: { reactCompiler: true },
   plugins: [
+    // Built in, since a face loaded at run time has one weight: bold texts would be drawn in another face.
+    [
+      'expo-font',
+      {
+        android: {
+          fonts: [
+            monoFont('JetBrainsMono-Regular', '400Regular', 400),
+            monoFont('JetBrainsMono-Bold', '700Bold', 700),
+          ],
+        },
+      },
+    ],
     ['expo-splash-screen', { image: './src/assets/brand/corvath-icon.png', backgroundColor: '#101418' }],
   ],
 };
 
 export default config;
+
+function monoFont(fontFamily: string, file: string, weight: number) {
+  const path = `@expo-google-fonts/jetbrains-mono/${file}/JetBrainsMono_${file}.ttf`;
+  return { fontFamily, fontDefinitions: [{ path, weight }] };
+}

@@ -41,9 +41,11 @@ test('texts grow to twice their size at most, unless they say otherwise', () => 
   const { getByText } = render(
     <>
       <Text>general</Text>
+      <Text maxFontSizeMultiplier={undefined}>handed on</Text>
       <Text maxFontSizeMultiplier={1.3}>tight</Text>
     </>,
   );
   expect(getByText('general').props.maxFontSizeMultiplier).toBe(2);
+  expect(getByText('handed on').props.maxFontSizeMultiplier).toBe(2);
   expect(getByText('tight').props.maxFontSizeMultiplier).toBe(1.3);
 });

@@ -1,24 +1,23 @@
 import { use, type ComponentProps, type Ref } from 'react';
 import { Text as SystemText, TextInput as SystemTextInput, unstable_TextAncestorContext } from 'react-native';
 import { useStore } from '@/core/store';
-import { loadFonts } from '../fonts';
 import { defaultFontScaleCap } from './scaling';
 
 export type TextProps = ComponentProps<typeof SystemText>;
 export type TextInputProps = ComponentProps<typeof SystemTextInput> & { ref?: Ref<SystemTextInput> };
 export type TextInputRef = SystemTextInput;
 
-loadFonts();
-
 /** React's own default properties no longer reach function components, so the cap is set here. */
-export function Text(props: TextProps) {
+export function Text({ maxFontSizeMultiplier, ...props }: TextProps) {
   const cap = useStore(defaultFontScaleCap);
   // A text within another one keeps the outer one's cap.
   const nested = use(unstable_TextAncestorContext);
-  return <SystemText maxFontSizeMultiplier={nested ? undefined : cap} {...props} />;
+  return (
+    <SystemText {...props} maxFontSizeMultiplier={maxFontSizeMultiplier ?? (nested ? undefined : cap)} />
+  );
 }
 
-export function TextInput(props: TextInputProps) {
+export function TextInput({ maxFontSizeMultiplier, ...props }: TextInputProps) {
   const cap = useStore(defaultFontScaleCap);
-  return <SystemTextInput maxFontSizeMultiplier={cap} {...props} />;
+  return <SystemTextInput {...props} maxFontSizeMultiplier={maxFontSizeMultiplier ?? cap} />;
 }

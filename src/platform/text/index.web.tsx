@@ -1,7 +1,7 @@
 import type { ComponentProps, Ref } from 'react';
 import { StyleSheet, Text as SystemText, TextInput as SystemTextInput, type TextStyle } from 'react-native';
 import { useStore } from '@/core/store';
-import { fontStack, loadFonts } from '../fonts/index.web';
+import { fontStack } from '../fonts/index.web';
 import { layoutDirection } from '../layoutDirection';
 import { world } from '../simulated/world';
 import { defaultFontScaleCap } from './scaling';
@@ -9,8 +9,6 @@ import { defaultFontScaleCap } from './scaling';
 export type TextProps = ComponentProps<typeof SystemText>;
 export type TextInputProps = ComponentProps<typeof SystemTextInput> & { ref?: Ref<SystemTextInput> };
 export type TextInputRef = SystemTextInput;
-
-loadFonts();
 
 /** Browsers know neither the device's font families nor its font size, so both are worked out here. */
 export function Text({
