@@ -48,6 +48,7 @@ export function LanguageProvider({ children }: { children: ReactNode }) {
         if (mounted) setReady(true);
       }
     };
+    // Where not even the device's language can be set, the start language stays.
     restore().catch(() => undefined);
     return () => {
       mounted = false;

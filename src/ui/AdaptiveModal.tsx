@@ -119,6 +119,7 @@ function ModalArea(props: ModalAreaProps) {
           style={[
             styles.surface,
             isSheet ? styles.sheet : styles.dialog,
+            props.scrollable && styles.shrinking,
             {
               backgroundColor: card,
               borderColor: line,
@@ -173,7 +174,7 @@ function SheetHeader({ dismissible, drag, requestClose }: SheetHeaderProps) {
       if (!reduced) drag.setValue(Math.max(0, dy));
     },
     onRelease: ({ dy, vy }) => {
-      if (dy > 55 || (dy > 22 && vy > 0.7)) requestClose();
+      if (dismissible && (dy > 55 || (dy > 22 && vy > 0.7))) requestClose();
       else springBack(drag);
     },
     onTerminate: () => drag.setValue(0),
@@ -187,10 +188,11 @@ function SheetHeader({ dismissible, drag, requestClose }: SheetHeaderProps) {
           role="button"
           aria-label={t('common.close')}
           onPress={requestClose}
-          hitSlop={4}
-          style={({ pressed }) => [styles.close, { backgroundColor: sunken, opacity: pressed ? 0.75 : 1 }]}
+          style={({ pressed }) => [styles.closeArea, pressed && styles.pressed]}
         >
-          <SvgIcon name="x" size={18} color={ink} />
+          <View style={[styles.close, { backgroundColor: sunken }]}>
+            <SvgIcon name="x" size={18} color={ink} />
+          </View>
         </Pressable>
       ) : null}
     </View>
@@ -268,15 +270,17 @@ const styles = StyleSheet.create({
     shadowRadius: 30,
     elevation: 22,
   },
+  // Above the keyboard there may be less room than the window has.
+  shrinking: { flexShrink: 1 },
   dialog: { borderRadius: radius.xl, padding: spacing.xl },
   sheet: { borderRadius: radius.xxl, paddingHorizontal: 20, paddingTop: 12, paddingBottom: 20 },
   scroll: { flexGrow: 0, flexShrink: 1 },
   header: { height: 42, alignItems: 'center' },
   grabber: { width: 36, height: 4, borderRadius: 2, marginTop: 2 },
+  // The circle alone is too small a target.
+  closeArea: { position: 'absolute', top: -4, end: -4, padding: 4 },
+  pressed: { opacity: 0.75 },
   close: {
-    position: 'absolute',
-    top: 0,
-    end: 0,
     width: 40,
     height: 40,
     borderRadius: 20,

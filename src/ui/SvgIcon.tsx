@@ -37,6 +37,7 @@ export function SvgIcon(props: SvgIconProps) {
     ...(filled && { fill: color }),
     width: width || size,
     height: height || size,
+    'aria-hidden': true, // what it stands for is said by the text or the control around it
     style: mirrored ? [MIRRORED, style] : style,
   });
 }

@@ -6,13 +6,10 @@ import ArrowRight from 'lucide-react-native/icons/arrow-right';
 import BatteryCharging from 'lucide-react-native/icons/battery-charging';
 import Bell from 'lucide-react-native/icons/bell';
 import BellRing from 'lucide-react-native/icons/bell-ring';
-import Calendar from 'lucide-react-native/icons/calendar';
 import ChartNoAxesCombined from 'lucide-react-native/icons/chart-no-axes-combined';
 import Check from 'lucide-react-native/icons/check';
-import ChevronDown from 'lucide-react-native/icons/chevron-down';
 import ChevronLeft from 'lucide-react-native/icons/chevron-left';
 import ChevronRight from 'lucide-react-native/icons/chevron-right';
-import ChevronUp from 'lucide-react-native/icons/chevron-up';
 import Circle from 'lucide-react-native/icons/circle';
 import CircleAlert from 'lucide-react-native/icons/circle-alert';
 import CircleCheck from 'lucide-react-native/icons/circle-check';
@@ -21,8 +18,6 @@ import Copy from 'lucide-react-native/icons/copy';
 import CreditCard from 'lucide-react-native/icons/credit-card';
 import Download from 'lucide-react-native/icons/download';
 import ExternalLink from 'lucide-react-native/icons/external-link';
-import Eye from 'lucide-react-native/icons/eye';
-import EyeOff from 'lucide-react-native/icons/eye-off';
 import File from 'lucide-react-native/icons/file';
 import FileText from 'lucide-react-native/icons/file-text';
 import Flame from 'lucide-react-native/icons/flame';
@@ -40,8 +35,6 @@ import ListFilter from 'lucide-react-native/icons/list-filter';
 import Lock from 'lucide-react-native/icons/lock';
 import LogOut from 'lucide-react-native/icons/log-out';
 import Mail from 'lucide-react-native/icons/mail';
-import MessageCircle from 'lucide-react-native/icons/message-circle';
-import Minus from 'lucide-react-native/icons/minus';
 import MonitorSmartphone from 'lucide-react-native/icons/monitor-smartphone';
 import Moon from 'lucide-react-native/icons/moon';
 import PanelTop from 'lucide-react-native/icons/panel-top';
@@ -51,7 +44,6 @@ import Phone from 'lucide-react-native/icons/phone';
 import Play from 'lucide-react-native/icons/play';
 import Plus from 'lucide-react-native/icons/plus';
 import Power from 'lucide-react-native/icons/power';
-import QrCode from 'lucide-react-native/icons/qr-code';
 import RefreshCw from 'lucide-react-native/icons/refresh-cw';
 import RotateCcw from 'lucide-react-native/icons/rotate-ccw';
 import Route from 'lucide-react-native/icons/route';
@@ -59,11 +51,9 @@ import ScrollText from 'lucide-react-native/icons/scroll-text';
 import Search from 'lucide-react-native/icons/search';
 import Send from 'lucide-react-native/icons/send';
 import Settings from 'lucide-react-native/icons/settings';
-import Share2 from 'lucide-react-native/icons/share-2';
 import Shield from 'lucide-react-native/icons/shield';
 import ShieldCheck from 'lucide-react-native/icons/shield-check';
 import Smartphone from 'lucide-react-native/icons/smartphone';
-import Snowflake from 'lucide-react-native/icons/snowflake';
 import Split from 'lucide-react-native/icons/split';
 import Star from 'lucide-react-native/icons/star';
 import Tablet from 'lucide-react-native/icons/tablet';
@@ -73,8 +63,6 @@ import TriangleAlert from 'lucide-react-native/icons/triangle-alert';
 import Tv from 'lucide-react-native/icons/tv';
 import Upload from 'lucide-react-native/icons/upload';
 import User from 'lucide-react-native/icons/user';
-import Users from 'lucide-react-native/icons/users';
-import WifiOff from 'lucide-react-native/icons/wifi-off';
 import Wrench from 'lucide-react-native/icons/wrench';
 import X from 'lucide-react-native/icons/x';
 import Zap from 'lucide-react-native/icons/zap';
@@ -94,14 +82,11 @@ export const ICONS = {
   'battery-charging': BatteryCharging,
   bell: Bell,
   'bell-ring': BellRing,
-  calendar: Calendar,
   'chart-no-axes-combined': ChartNoAxesCombined,
   check: Check,
   'check-circle': CircleCheck,
-  'chevron-down': ChevronDown,
   'chevron-left': ChevronLeft,
   'chevron-right': ChevronRight,
-  'chevron-up': ChevronUp,
   circle: Circle,
   clock: Clock,
   copy: Copy,
@@ -111,8 +96,6 @@ export const ICONS = {
   'edit-2': Pencil,
   error: CircleAlert,
   'external-link': ExternalLink,
-  eye: Eye,
-  'eye-off': EyeOff,
   file: File,
   'file-text': FileText,
   flame: Flame,
@@ -131,8 +114,6 @@ export const ICONS = {
   lock: Lock,
   'log-out': LogOut,
   mail: Mail,
-  'message-circle': MessageCircle,
-  minus: Minus,
   moon: Moon,
   'panel-top': PanelTop,
   paperclip: Paperclip,
@@ -140,7 +121,6 @@ export const ICONS = {
   play: Play,
   plus: Plus,
   power: Power,
-  'qr-code': QrCode,
   'refresh-cw': RefreshCw,
   right: ChevronRight,
   'rotate-ccw': RotateCcw,
@@ -149,11 +129,9 @@ export const ICONS = {
   search: Search,
   send: Send,
   settings: Settings,
-  'share-2': Share2,
   shield: Shield,
   'shield-check': ShieldCheck,
   smartphone: Smartphone,
-  snowflake: Snowflake,
   split: Split,
   star: Star,
   tablet: Tablet,
@@ -163,9 +141,7 @@ export const ICONS = {
   tv: Tv,
   upload: Upload,
   user: User,
-  users: Users,
   warning: TriangleAlert,
-  'wifi-off': WifiOff,
   wrench: Wrench,
   x: X,
   zap: Zap,

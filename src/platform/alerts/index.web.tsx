@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useLayoutEffect, useRef } from 'react';
 import { createStore, useStore } from '@/core/store';
 import { appearance } from '../appearance';
 import type { AlertButton, ShowAlert } from './types';
@@ -28,9 +28,13 @@ export function AlertHost() {
 
 function AlertDialog({ alert }: { alert: PendingAlert }) {
   const dialog = useRef<HTMLDialogElement>(null);
-  useEffect(() => {
-    dialog.current?.showModal();
+  useLayoutEffect(() => {
+    const element = dialog.current;
+    element?.showModal();
+    // Closing gives the focus back, which only removing it doesn't.
+    return () => element?.close();
   }, []);
+  const colors = appearance.colorScheme() === 'dark' ? DARK : LIGHT;
   const answer = (button: AlertButton | undefined) => {
     queue.set((waiting) => waiting.filter((entry) => entry !== alert));
     button?.onPress?.();
@@ -40,7 +44,7 @@ function AlertDialog({ alert }: { alert: PendingAlert }) {
       ref={dialog}
       role="alertdialog"
       aria-label={alert.title}
-      style={appearance.colorScheme() === 'dark' ? { ...DIALOG, ...DARK } : DIALOG}
+      style={{ ...DIALOG, color: colors.text, background: colors.surface }}
       onCancel={(event) => {
         event.preventDefault();
         const cancel = alert.buttons.find((button) => button.style === 'cancel');
@@ -56,7 +60,7 @@ function AlertDialog({ alert }: { alert: PendingAlert }) {
           <button
             key={button.text}
             type="button"
-            style={{ ...BUTTON, color: button.style === 'destructive' ? '#e0564f' : '#4c8df6' }}
+            style={{ ...BUTTON, color: button.style === 'destructive' ? colors.destructive : colors.action }}
             onClick={() => answer(button)}
           >
             {button.text}
@@ -74,13 +78,12 @@ const DIALOG = {
   border: 'none',
   borderRadius: 20,
   padding: '22px 22px 12px',
-  color: '#1c1d21',
-  background: '#ffffff',
   boxShadow: '0 20px 60px rgba(0,0,0,0.35)',
   fontFamily: '"Corvath Sans", system-ui, sans-serif',
 } as const;
 
-const DARK = { color: '#f5f7fb', background: '#20242e' } as const;
+const LIGHT = { text: '#1c1d21', surface: '#ffffff', action: '#1f5fd0', destructive: '#c23b33' };
+const DARK = { text: '#f5f7fb', surface: '#20242e', action: '#7fb0ff', destructive: '#ff8d84' };
 
 const BUTTON = {
   minHeight: 44,
