@@ -271,6 +271,17 @@ describe('disconnecting', () => {
     expect(vpn.connectedUri()).toBeNull();
   });
 
+  it('stops it too when a connect is called off before it got that far', async () => {
+    vpn.startFromOutside(uriOf(berlin));
+    fetchConfig.mockImplementationOnce(never);
+    const call = machine.connect(paris);
+    await pass(100);
+    await machine.disconnect();
+    await call;
+    expect(states).toEqual(['idle', 'loading_config', 'idle']);
+    expect(vpn.connectedUri()).toBeNull();
+  });
+
   it.each([
     ['does not answer', () => vpn.controls.delayNext('disconnect', 60_000)],
     ['fails', () => vpn.controls.failNext('disconnect')],
@@ -342,6 +353,18 @@ describe('a tunnel that drops', () => {
     expect(fetchConfig).toHaveBeenCalledTimes(1);
     vpn.drop('serverFailure');
     expect(machine.getSnapshot().reconnectScheduledAt).not.toBeNull();
+  });
+
+  it.each([
+    ['', async () => undefined],
+    [' and a connect was called off', async () => void machine.connect(paris)],
+  ])('stays down when the user switches off while the system brings it back%s', async (_case, before) => {
+    vpn.dropAndRestore(3000);
+    await before();
+    await machine.disconnect();
+    await pass(10_000);
+    expect(vpn.connectedUri()).toBeNull();
+    expect(state()).toBe('idle');
   });
 
   it('reconnects at once after a change of configuration', async () => {
@@ -447,6 +470,19 @@ describe('a tunnel from outside', () => {
     expect(context().location).toEqual(berlin);
   });
 
+  it('is shown with its own server, also after a failed connect to another one', async () => {
+    build();
+    fetchConfig.mockRejectedValue(new Error('no network'));
+    await machine.connect(paris);
+    expect(state()).toBe('error');
+    vpn.startFromOutside(uriOf(frankfurt));
+    await pass();
+    expect(machine.getSnapshot()).toMatchObject({
+      state: 'connected',
+      context: { location: frankfurt, vlessConfig: uriOf(frankfurt) },
+    });
+  });
+
   it('is stopped when nobody may use it', async () => {
     await storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, 'false');
     vpn.startFromOutside(uriOf(frankfurt));
@@ -508,6 +544,21 @@ describe('changing the server', () => {
   });
 });
 
+describe('an access that ends', () => {
+  it('calls off a connect on its way', async () => {
+    vpn.startFromOutside(uriOf(paris));
+    fetchConfig.mockImplementationOnce(() => pass(1000).then(() => uriOf(berlin)));
+    const call = machine.connect(berlin);
+    await pass();
+    await storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, 'false');
+    await machine.syncWithNativeTunnelState();
+    await call;
+    await pass(5000);
+    expect(states).toEqual(['idle', 'loading_config', 'idle']);
+    expect(vpn.connectedUri()).toBeNull();
+  });
+});
+
 describe('while connected', () => {
   it('tells about one snapshot a second and ends the tunnel with the access', async () => {
     await connected();
@@ -543,6 +594,17 @@ describe('retrying by hand', () => {
     await pass(2000);
     await call;
     expect(state()).toBe('connected');
+  });
+
+  it('is told to be over when a tunnel came up meanwhile', async () => {
+    const call = machine.retry();
+    await pass(500);
+    vpn.startFromOutside(uriOf(berlin));
+    await pass();
+    vpn.dropAndRestore(60_000);
+    await pass(2000);
+    await call;
+    expect(snapshots.at(-1)).toMatchObject({ state: 'idle', reconnectScheduledAt: null });
   });
 
   it('is given up by a disconnect', async () => {

@@ -8,7 +8,7 @@ import { trackVpnConnectedPushEvent } from '@/core/pushEvents';
 import type { Location, VlessUriMap } from '@/core/records';
 import { storage } from '@/core/storage';
 import { withTimeout } from '@/core/withTimeout';
-import type { VPNStatusEvent } from '@/platform/vpnModule';
+import type { NativeTunnelStatus, VPNStatusEvent } from '@/platform/vpnModule';
 import { resolveConnectFailureMessage } from './connector';
 import { isDeviceSlotBlocked } from './deviceSlot';
 import {
@@ -32,7 +32,7 @@ import {
   retryDelayMs,
   VALID_TRANSITIONS,
 } from './rules';
-import { ignoreFailure, outcomeOf, settled, untilAborted } from './steps';
+import { ignoreFailure, outcomeOf, settled } from './steps';
 import { recordTransition } from './transitionRecord';
 import {
   VPNError,
@@ -87,6 +87,8 @@ export class VPNStateMachine {
   private _autoReconnectTimer: Timer | null = null;
   private _autoReconnectAttempts = 0;
   private _nativeReconnectManagedBySystem = false;
+  /** The native side is bringing a lost tunnel back, which only a stop or a new tunnel ends. */
+  private _isNativeComingBack = false;
   /** Why the native side stopped a tunnel that was being connected. */
   private _nativeConnectFailureCause: DisconnectCause | null = null;
   /** The tunnel changed its server while the machine was not connected yet. */
@@ -189,6 +191,7 @@ export class VPNStateMachine {
     }
     if (this._state === 'error') this._transition('idle', NO_FAILURE);
     if (!this._canTransitionTo('loading_config')) return true;
+    this._setStarting(true);
 
     this._disconnectRequested = false;
     const abort = new AbortController();
@@ -212,21 +215,25 @@ export class VPNStateMachine {
   }
 
   private async _comeToRest(): Promise<void> {
+    const version = this.connectionIntentVersion;
     const running = this._operation;
     if (this._in('disconnecting')) {
       if (running) await settled(running);
     } else if (running) {
+      // A connect that hasn't reached the tunnel yet knows nothing of one that was left running.
+      const mayLeaveTunnel = this._in('idle', 'loading_config');
       this._disconnectRequested = true;
       this._abort?.abort();
       await settled(running);
       if (this._in('connected')) await this._comeToRest();
-      else if (this._in('error')) this._transition('idle', NO_FAILURE);
       else if (this._in('disconnecting') && this._operation) await settled(this._operation);
+      else if (this._in('error')) this._transition('idle', NO_FAILURE);
+      if (mayLeaveTunnel) await this._disconnectNativeIfStillConnected(version);
     } else if (this._in('connected')) {
       await this._run(() => this._disconnectFlow());
     } else {
       if (this._in('error')) this._transition('idle', NO_FAILURE);
-      await this._disconnectNativeIfStillConnected();
+      await this._disconnectNativeIfStillConnected(version);
     }
   }
 
@@ -246,6 +253,8 @@ export class VPNStateMachine {
     this._cancelPendingRetry();
     await this._waitForRetry(retryDelayMs(this.retryConfig, attempts));
     if (this.connectionIntentVersion === version && this._in('error')) await this.connect(location);
+    // The time that subscribers were told has passed without a connect.
+    else this._emit();
   }
 
   private _waitForRetry(ms: number): Promise<void> {
@@ -309,16 +318,20 @@ export class VPNStateMachine {
     appLog.info('vpn-native', `status connected=${isConnected}${stop}${switched} state=${this._state}`);
 
     if (isConnected) {
+      this._isNativeComingBack = false;
       ignoreFailure(this._onNativeConnected(details));
       return;
     }
     const mayBeEcho = cause === 'user' || cause === 'configChanged';
     if (mayBeEcho && Date.now() - this._lastOwnNativeDisconnectAt < OWN_DISCONNECT_ECHO_MS) {
-      if (this._state === 'connected') ignoreFailure(this._verifyLateOwnDisconnectEcho(details));
+      // While our stop still runs, there is no doubt.
+      const isInDoubt = this._state === 'connected' && !this._operation;
+      if (isInDoubt) ignoreFailure(this._verifyLateOwnDisconnectEcho(details));
       return;
     }
 
     this._nativeReconnectManagedBySystem = details.reconnectManagedBySystem === true && cause !== 'user';
+    this._isNativeComingBack = this._nativeReconnectManagedBySystem;
     if (this._in('loading_config', 'connecting')) {
       if (this._disconnectRequested) return;
       this._stopStatsTimer();
@@ -405,7 +418,11 @@ export class VPNStateMachine {
       this._scheduleAutoReconnect(this._context.location);
       return;
     }
+    await this._followTunnel(status, superseded);
+  }
 
+  /** Learns from the native side which tunnel runs, and takes it over if the machine doesn't know it. */
+  private async _followTunnel(status: NativeTunnelStatus, superseded: () => boolean): Promise<void> {
     const startedAt = dateFromSeconds(status.sessionStartedAt);
     const uri = status.activeVlessUri?.trim() || null;
     const location = uri ? await resolveLocationForUri(uri) : null;
@@ -438,7 +455,11 @@ export class VPNStateMachine {
     const startedAt = dateFromSeconds(details.sessionStartedAt);
     if (this._in('idle', 'error')) {
       // A running flow decides by itself what becomes of the tunnel.
-      if (!this._operation) this._adoptTunnel(startedAt);
+      if (this._operation) return;
+      this._adoptTunnel(startedAt);
+      // It needn't run over the server that was used last.
+      const status = await readTunnelStatus();
+      if (status?.isConnected && !superseded()) await this._followTunnel(status, superseded);
       return;
     }
     if (!this._in('connected')) return;
@@ -467,14 +488,20 @@ export class VPNStateMachine {
   }
 
   /** Stops a tunnel that runs although the machine doesn't want one. */
-  private async _disconnectNativeIfStillConnected(): Promise<void> {
+  private async _disconnectNativeIfStillConnected(version = this.connectionIntentVersion): Promise<void> {
     if (!isVPNModuleAvailable()) return;
-    const version = this.connectionIntentVersion;
     const status = await readTunnelStatus();
-    if (status && !status.isConnected) return;
+    if (status && !status.isConnected && !this._isNativeComingBack) return;
     // The tunnel may already be that of a newer connect.
     if (this.connectionIntentVersion !== version && this._shouldStayConnected) return;
-    const stop = async () => {
+    if (this._operation) {
+      // A connect on its way has to end first, or it would bring up another one.
+      this._abort?.abort();
+      await settled(this._operation);
+      return this._disconnectNativeIfStillConnected(version);
+    }
+    // As the machine's operation, so that a connect asked for meanwhile waits until the old tunnel is gone.
+    await this._run(async () => {
       const error = await this._stopNativeTunnel();
       this._stopStatsTimer();
       // The user still has to learn why the connect failed.
@@ -485,9 +512,7 @@ export class VPNStateMachine {
         this._patchContext({ error });
         this._emit();
       }
-    };
-    // As the machine's operation, so that a connect asked for meanwhile waits until the old tunnel is gone.
-    await (this._operation ? stop() : this._run(stop));
+    });
   }
 
   private async _connectFlow(requested: Location | null, abort: AbortController): Promise<void> {
@@ -523,7 +548,7 @@ export class VPNStateMachine {
       stats: NO_STATS,
     });
     this._startStatsTimer();
-    if (location?.id) await settled(untilAborted(storage.setSelectedLocation(location), signal));
+    if (location?.id) ignoreFailure(storage.setSelectedLocation(location));
   }
 
   private _fetchConfig(location: Location | null, signal: AbortSignal): Promise<string | null> {
@@ -627,6 +652,7 @@ export class VPNStateMachine {
     } catch (raised) {
       return normalizeVpnError(raised, 'DISCONNECTION_FAILED');
     } finally {
+      this._isNativeComingBack = false;
       this._markOwnNativeDisconnect();
     }
   }

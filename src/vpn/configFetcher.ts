@@ -22,6 +22,7 @@ export class DefaultConfigFetcher implements ConfigFetcher {
     const id = location?.id;
     if (id) {
       const mapped = await storage.getVlessUriForLocationId(id).catch(() => null);
+      if (signal.aborted) return null;
       if (mapped) return accept(mapped, location);
       const recent = await storage.getVlessConfigForLocation(id).catch(() => null);
       if (recent) return checked(recent, location);
@@ -31,7 +32,7 @@ export class DefaultConfigFetcher implements ConfigFetcher {
       if (signal.aborted) return null;
     }
     const fresh = await uriFromBackend(location, signal);
-    return fresh && accept(fresh, location);
+    return fresh && !signal.aborted ? accept(fresh, location) : null;
   }
 }
 
@@ -67,7 +68,6 @@ async function registerDevice(signal: AbortSignal): Promise<void> {
   const id = own?.id ?? (await registeredId(signal));
   if (signal.aborted || id === null) return;
   await storage.setCurrentDeviceId(id);
-  await storage.setActiveDeviceId(id);
 }
 
 async function registeredId(signal: AbortSignal): Promise<string | null> {
@@ -120,9 +120,6 @@ async function backendDeviceId(signal: AbortSignal): Promise<string | null> {
   const devices = await apiService.getDevices(signal);
   const id = devices.data?.find((device) => device.isCurrent)?.id;
   if (!id || signal.aborted) return null;
-  storage
-    .setCurrentDeviceId(id)
-    .then(() => storage.setActiveDeviceId(id))
-    .catch(() => undefined);
+  storage.setCurrentDeviceId(id).catch(() => undefined);
   return id;
 }

@@ -1,6 +1,7 @@
 import { VPN_ROUTE_DIAGNOSTICS } from '@/catalogue/protocols';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { VPN_ACCESS_VALID_UNTIL_KEY } from '@/core/subscription';
+import { withTimeout } from '@/core/withTimeout';
 import { i18n } from '@/i18n/i18n';
 import { BackgroundSyncNativeModule } from '@/platform/backgroundSync';
 import type { VPNModule } from '@/platform/vpnModule';
@@ -9,6 +10,8 @@ import { accessNotActiveError, vpnError } from './errors';
 import { VPNNativeModule } from './nativeBridge';
 import { refreshPresencePulse } from './presencePulse';
 import type { VPNConnector, VPNError, VPNStats } from './types';
+
+const STEP_LIMIT_MS = 5000;
 
 /** Prepares the native module and starts, stops and reads its tunnel. */
 export class DefaultVPNConnector implements VPNConnector {
@@ -55,7 +58,7 @@ async function start(
   signal: AbortSignal,
 ): Promise<boolean> {
   for (const prepare of preparations(native)) {
-    await quietly(prepare);
+    await quietly(() => withTimeout(prepare(), STEP_LIMIT_MS, () => undefined));
     if (signal.aborted) return false;
   }
   void quietly(() => refreshPresencePulse({ force: true }));
@@ -69,12 +72,12 @@ async function start(
 }
 
 /** What the native side has to know before the tunnel starts; none of it decides whether it may start. */
-function preparations(native: VPNModule): (() => unknown)[] {
+function preparations(native: VPNModule): (() => Promise<void>)[] {
   return [
     syncRoutingRulesToNative,
-    () => native.setRejectQuicUdp443?.(VPN_ROUTE_DIAGNOSTICS.rejectQuicUdp443),
-    () => native.setDisableIpv6Tun?.(VPN_ROUTE_DIAGNOSTICS.disableIpv6Tun),
-    () => native.setForceFullTunnel?.(VPN_ROUTE_DIAGNOSTICS.forceFullTunnel),
+    async () => native.setRejectQuicUdp443?.(VPN_ROUTE_DIAGNOSTICS.rejectQuicUdp443),
+    async () => native.setDisableIpv6Tun?.(VPN_ROUTE_DIAGNOSTICS.disableIpv6Tun),
+    async () => native.setForceFullTunnel?.(VPN_ROUTE_DIAGNOSTICS.forceFullTunnel),
     async () => native.setLocalNetworkAccess?.(await isOn(APP_STORAGE_KEYS.localNetworkAccessEnabled)),
     async () => native.setAutoFailover?.(await isOn(APP_STORAGE_KEYS.autoFailoverEnabled)),
     handOverAccessState,
@@ -127,6 +130,8 @@ export function mapNativeConnectRejection(refusal: unknown): VPNError | null {
 
 /** What to tell the user when the tunnel didn't start and the native side gave no reason. */
 export async function resolveConnectFailureMessage(): Promise<string> {
-  const permitted = await VPNNativeModule?.hasVpnPermission?.().catch(() => undefined);
+  const asked = VPNNativeModule?.hasVpnPermission?.();
+  const permitted =
+    asked && (await withTimeout(asked, STEP_LIMIT_MS, () => undefined).catch(() => undefined));
   return i18n.t(permitted === false ? 'vpnErrors.connectFailedAndroid' : 'vpnErrors.serverFailure');
 }

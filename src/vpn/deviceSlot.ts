@@ -62,13 +62,8 @@ export async function checkDeviceSlot({
   const id = answer.data?.id;
   if (typeof id !== 'string' && typeof id !== 'number') return { status: 'ok', deviceId: null };
   const deviceId = String(id);
-  try {
-    await storage.setCurrentDeviceId(deviceId);
-    if (storage.getSessionEpoch() !== epoch) return { status: 'error', error: null };
-    await storage.setActiveDeviceId(deviceId);
-  } catch {
-    // The slot is taken all the same; the next connect looks the id up again.
-  }
+  // Where the write fails, the slot is taken all the same: the next connect looks the id up again.
+  await storage.setCurrentDeviceId(deviceId).catch(() => undefined);
   return { status: 'ok', deviceId };
 }
 

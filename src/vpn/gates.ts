@@ -23,6 +23,8 @@ export async function isVpnSessionAllowed(): Promise<boolean> {
   }
 }
 
+const CONSENT_TIMEOUT_MS = 5000;
+
 const consentChanged = createEmitter<void>();
 let answerConsent: ((given: boolean) => void) | null = null;
 
@@ -58,7 +60,8 @@ export function subscribeToVpnConsent(listener: () => void): () => void {
 
 async function hasConsent(): Promise<boolean> {
   try {
-    return Boolean(await VPNNativeModule?.hasVpnDataConsent?.());
+    const asked = VPNNativeModule?.hasVpnDataConsent?.();
+    return Boolean(asked && (await withTimeout(asked, CONSENT_TIMEOUT_MS, () => false)));
   } catch {
     return false;
   }

@@ -57,7 +57,11 @@ const NOTHING_RECEIVED = {
 let settings = DEFAULTS;
 let kept: Kept | null = null;
 let received = { ...NOTHING_RECEIVED };
-let attempt = 0;
+/** Requests are numbered, since a stop takes down only what was up or on its way when it was asked for. */
+let lastRequest = 0;
+let startedBy = 0;
+/** The system is about to bring a lost tunnel back. */
+let restoration: ReturnType<typeof setTimeout> | undefined;
 const deadHosts = new Set<string>();
 const pings = new Map<string, number>();
 
@@ -94,31 +98,38 @@ function hostOf(uri: string): string {
   return uri.match(/@(\[[^\]]+\]|[^:/?#]+)/)?.[1] ?? uri;
 }
 
-function start(uri: string): void {
+function start(uri: string, request = lastRequest): void {
+  clearTimeout(restoration);
+  startedBy = request;
   keep({ uri, startedAt: seconds() });
   emit({ isConnected: true, sessionStartedAt: state().startedAt });
 }
 
 function stop(event: VPNStatusEvent): void {
+  clearTimeout(restoration);
   keep({ uri: null, startedAt: 0 });
   emit({ ...event, isConnected: false });
 }
 
-const { api, controls } = controlled<Required<VPNModule>>({
-  async connect(uri) {
-    const mine = ++attempt;
+interface Operations extends Omit<Required<VPNModule>, 'connect' | 'disconnect'> {
+  connect(uri: string, engineId: string | undefined, request: number): Promise<unknown>;
+  disconnect(request: number): Promise<unknown>;
+}
+
+const { api, controls } = controlled<Operations>({
+  async connect(uri, _engineId, request) {
     await wait(settings.latencyMs);
-    if (mine !== attempt) return false;
+    if (request !== lastRequest) return false;
     if (!state().permission) throw refusal('VPN_PERMISSION_REQUIRED');
     if (world.network.get().type === 'none') throw refusal('CONNECTION_TIMEOUT');
     if (deadHosts.has(hostOf(uri))) throw refusal('CONTROL_TRAFFIC_FAILED');
     start(uri);
     return true;
   },
-  async disconnect() {
-    attempt++;
+  async disconnect(request) {
     await wait(settings.latencyMs / 4);
-    if (state().uri) stop({ disconnectCause: 'user' });
+    clearTimeout(restoration);
+    if (state().uri && startedBy < request) stop({ disconnectCause: 'user' });
     return true;
   },
   async getStatus() {
@@ -196,6 +207,13 @@ const { api, controls } = controlled<Required<VPNModule>>({
   googlePlayDistribution: false,
 });
 
+const module: VPNModule = {
+  ...api,
+  // Numbered here, or a connect that a test holds up couldn't be called off.
+  connect: (uri, engineId) => api.connect(uri, engineId, ++lastRequest),
+  disconnect: () => api.disconnect(++lastRequest),
+};
+
 async function flag(name: string, on: boolean): Promise<void> {
   received.flags[name] = on;
 }
@@ -206,7 +224,7 @@ function refusal(code: string): Error {
 
 /** A device's tunnel without a tunnel: it keeps the native contract and can be disturbed from outside. */
 export const simulatedVpn = {
-  module: api as VPNModule,
+  module,
   controls,
   configure(change: Partial<Settings>): void {
     settings = { ...settings, ...change };
@@ -214,20 +232,17 @@ export const simulatedVpn = {
   },
   received: () => received,
   connectedUri: () => state().uri,
-  /** The tunnel breaks for a reason: "serverFailure", "system", "unknown", "access_not_active" … */
+  /** The tunnel, or the connect on its way, breaks for a reason: "serverFailure", "system", "unknown" … */
   drop(disconnectCause = 'unknown'): void {
-    if (state().uri) stop({ disconnectCause });
-    else emit({ isConnected: false, disconnectCause });
+    lastRequest++;
+    stop({ disconnectCause });
   },
   /** The system loses the tunnel and brings it back by itself. */
   dropAndRestore(afterMs = 3000): void {
     const { uri } = state();
     if (!uri) return;
     stop({ disconnectCause: 'system', reconnectManagedBySystem: true });
-    const mine = ++attempt;
-    setTimeout(() => {
-      if (mine === attempt) start(uri);
-    }, afterMs);
+    restoration = setTimeout(() => start(uri, startedBy), afterMs);
   },
   /** Somebody else starts the tunnel: the system's settings, a widget. */
   startFromOutside(uri: string): void {
@@ -253,7 +268,8 @@ export const simulatedVpn = {
     settings = DEFAULTS;
     kept = null;
     received = { ...NOTHING_RECEIVED, failoverPool: [], flags: {} };
-    attempt++;
+    lastRequest++;
+    clearTimeout(restoration);
     deadHosts.clear();
     pings.clear();
     controls.reset();
