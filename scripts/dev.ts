@@ -8,8 +8,10 @@ async function develop(): Promise<void> {
   requireNode();
   const port = Number(process.env.PORT) || 8080;
   for (const needed of [port, port + 1, port + 2]) await requireFreePort(needed);
-  const backend = await startBackend({ port, fallbackPort: port + 1, log: console.log });
-  console.log(`Development backend: ${backend.url}/dev/`);
+  const backend = await startBackend({ port, fallbackPort: port + 1 });
+  console.log(
+    `The service's side: ${backend.url}/dev/ (sign-in codes are ${backend.state.control.emailCode})`,
+  );
   const cli = resolve(__dirname, '../node_modules/expo/bin/cli');
   const metro = spawn(process.execPath, [cli, 'start', '--web', '--port', String(port + 2)], {
     stdio: 'inherit',

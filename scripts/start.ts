@@ -13,9 +13,11 @@ async function start(): Promise<void> {
     fallbackPort: port + 1,
     staticDir: WEB_DIR,
     stateFile: STATE_FILE,
-    log: console.log,
   });
-  console.log(`\nCorvath VPN is ready: ${backend.url}\nThe service behind it:  ${backend.url}/dev/\n`);
+  console.log(`Corvath VPN is ready: ${backend.url}`);
+  console.log(
+    `The service's side:   ${backend.url}/dev/ (sign-in codes are ${backend.state.control.emailCode})`,
+  );
 }
 
 void start();
