@@ -99,14 +99,16 @@ test('a start without a network takes its location when the catalogue arrives', 
 });
 
 test('a change of account under the screen ends the choice, until the new catalogue comes', async () => {
-  const { start, selectedId, emit, catalogue } = selection();
+  const { start, selectedId, firstChoice, emit, catalogue } = selection(catalogueList, [stockholm]);
   start(anyone, jest.fn());
   await settle();
   emit([]);
+  await jest.advanceTimersByTimeAsync(700);
   expect(selectedId()).toBeUndefined();
   expect(catalogue.startAutoRefresh).toHaveBeenCalledTimes(2);
+  const chosen = firstChoice();
   emit([amsterdam]);
-  expect(selectedId()).toBe('nl-1');
+  expect(await chosen).toBe(amsterdam);
 });
 
 test('a press before the first catalogue is there waits for its location', async () => {

@@ -69,6 +69,7 @@ export function createLocationSelection(services: SelectionServices): LocationSe
 
   function start({ isFreeTier, defaultPlace }: SelectionRules, onUnavailable: () => void) {
     let isStopped = false;
+    let isOtherAccount = false;
     let timer: ReturnType<typeof setTimeout> | undefined;
 
     const candidatesOf = (locations: Location[]) => {
@@ -76,31 +77,36 @@ export function createLocationSelection(services: SelectionServices): LocationSe
       return own.length > 0 ? own : locations;
     };
 
+    const choose = (location: Location | null | undefined) => {
+      if (location?.id && !isStopped && !isOtherAccount) select(location);
+    };
+
     async function chooseFirst(): Promise<Location[]> {
       const primed = catalogue.primeDiskCache();
       const stored = await storage.getSelectedLocation();
-      if (stored?.id && !isStopped) select(stored);
+      choose(stored);
       await primed;
       const cached = catalogue.getLocationsCachedSync();
       const candidates = candidatesOf(cached.length > 0 ? cached : await catalogue.getLocations(false));
-      const first = selectInitialLocation(candidates, stored, defaultPlace);
-      if (first && !isStopped) select(first);
+      choose(selectInitialLocation(candidates, stored, defaultPlace));
       return candidates;
     }
 
     /** The user's choice stays while it is available; otherwise the fastest server of the country wins. */
     async function chooseByPing(candidates: Location[]): Promise<void> {
       const answer = await services.pingLocations(candidates);
-      if (isStopped || !answer.success || answer.data.length === 0) return;
-      const best = selectInitialLocation(answer.data, store.get().selected, defaultPlace);
-      if (best) select(best);
+      if (!answer.success || answer.data.length === 0) return;
+      choose(selectInitialLocation(answer.data, store.get().selected, defaultPlace));
     }
 
+    const endChoosing = () => {
+      if (!isStopped) store.set((held) => ({ ...held, isChoosing: false }));
+    };
     const choice = chooseFirst();
     choosing = choice
       .catch(() => undefined)
       .then(() => {
-        if (!isStopped) store.set((held) => ({ ...held, isChoosing: false }));
+        if (!isOtherAccount) endChoosing();
       });
     const settled = choice.then(
       (candidates) => {
@@ -123,14 +129,19 @@ export function createLocationSelection(services: SelectionServices): LocationSe
       () => undefined,
     );
     catalogue.startAutoRefresh();
+    let reportArrival = () => {};
     // A catalogue that could not be had at first, as without a network, is offered as soon as it is there.
     const unsubscribe = catalogue.subscribeLocations((locations) => {
       if (locations.length === 0) {
         // Another account signs in under this screen: the choice and the refreshes ended with the old one.
-        store.set((held) => ({ ...held, selected: null }));
+        isOtherAccount = true;
+        store.set((held) => ({ ...held, selected: null, isChoosing: true }));
+        const arrival = new Promise<void>((resolve) => (reportArrival = resolve));
+        choosing = withTimeout(arrival, FIRST_CHOICE_LIMIT_MS, () => undefined).then(endChoosing);
         catalogue.startAutoRefresh();
         return;
       }
+      reportArrival();
       if (store.get().selected) return;
       const first = selectInitialLocation(candidatesOf(locations), null, defaultPlace);
       if (first) select(first);
