@@ -295,6 +295,11 @@ describe('disconnecting', () => {
       state: 'idle',
       context: { error: { code: 'DISCONNECTION_FAILED' } },
     });
+
+    vpn.controls.reset();
+    await machine.disconnect();
+    expect(vpn.connectedUri()).toBeNull();
+    expect(snapshots.at(-1)?.context.error).toBeNull();
   });
 });
 

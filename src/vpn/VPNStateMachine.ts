@@ -233,6 +233,8 @@ export class VPNStateMachine {
       await this._run(() => this._disconnectFlow());
     } else {
       if (this._in('error')) this._transition('idle', NO_FAILURE);
+      // That of an earlier stop, which is now tried again.
+      if (this._context.error) this._tellError(null);
       await this._disconnectNativeIfStillConnected(version);
     }
   }
@@ -506,13 +508,14 @@ export class VPNStateMachine {
       this._stopStatsTimer();
       // The user still has to learn why the connect failed.
       if (this._isUnstable()) return;
-      if (!this._in('idle')) {
-        this._transition('idle', { ...NO_TUNNEL, error });
-      } else if (error) {
-        this._patchContext({ error });
-        this._emit();
-      }
+      if (!this._in('idle')) this._transition('idle', { ...NO_TUNNEL, error });
+      else if (error) this._tellError(error);
     });
+  }
+
+  private _tellError(error: VPNError | null): void {
+    this._patchContext({ error });
+    this._emit();
   }
 
   private async _connectFlow(requested: Location | null, abort: AbortController): Promise<void> {

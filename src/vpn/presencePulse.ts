@@ -1,7 +1,9 @@
 import { apiService } from '@/api/apiService';
+import { withTimeout } from '@/core/withTimeout';
 import { VPNNativeModule } from './nativeBridge';
 
 const KEPT_FOR_MS = 20_000;
+const STOP_LIMIT_MS = 5000;
 const DEFAULT_INTERVAL_S = 60;
 
 /** Raised when the account on the device changes: what was started before must not reach the native side. */
@@ -48,7 +50,12 @@ export async function clearPresencePulse(): Promise<void> {
   lastSuccessAt = 0;
   running = null;
   try {
-    await VPNNativeModule?.setPresencePulse?.(null);
+    // A change of account waits for this.
+    await withTimeout(
+      (async () => VPNNativeModule?.setPresencePulse?.(null))(),
+      STOP_LIMIT_MS,
+      () => undefined,
+    );
   } catch {
     // The token ends by itself.
   }

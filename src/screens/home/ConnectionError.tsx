@@ -12,14 +12,14 @@ interface ConnectionErrorProps {
   onConnect: () => void;
 }
 
-/** Why the last connect failed, and the ways out. */
+/** Why the last connect or disconnect failed, and the ways out. */
 export function ConnectionError({ session, onConnect }: ConnectionErrorProps) {
   const { t } = useTranslation();
   const navigation = useNavigation();
-  const { error, canRetry, retry } = session;
+  const { error, hasError, canRetry, retry } = session;
   const canRepair = isRouteAvailable('ConnectionDiagnostics');
   // Somebody who can't be helped any further must at least be able to start over.
-  const startsOver = error?.code === 'VPN_PERMISSION_DENIED' || (!canRetry && !canRepair);
+  const startsOver = error?.code === 'VPN_PERMISSION_DENIED' || (hasError && !canRetry && !canRepair);
   return (
     <View style={styles.row}>
       {error?.message ? (

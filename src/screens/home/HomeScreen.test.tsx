@@ -129,6 +129,16 @@ test('a failed connect says why and can be tried again', async () => {
   screen.getByText('Protected');
 });
 
+test('a tunnel that does not stop is not passed over in silence', async () => {
+  await open();
+  await user.press(toggle());
+  await wait(500);
+  simulated.vpn.controls.failNext('disconnect');
+  await user.press(toggle());
+  await wait(500);
+  screen.getByText('Disconnection timeout');
+});
+
 test('a user whose access has ended reads what is wrong and what to do', async () => {
   await open(account({ isActive: false, status: 'expired', expiresAt: '2025-01-01T00:00:00Z' }));
   screen.getByText('No subscription');

@@ -173,7 +173,7 @@ export function HomeScreen() {
             }}
             hint={view.hint}
           >
-            {hasError ? (
+            {session.error ? (
               <ConnectionError session={session} onConnect={onToggle} />
             ) : !isOnline && !isConnected ? (
               <CRText style={styles.advice}>{t('common.checkConnection')}</CRText>
