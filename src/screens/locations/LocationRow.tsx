@@ -22,7 +22,7 @@ interface LocationRowProps {
   isFavorite: boolean;
   isLocked?: boolean;
   onPress: (location: Location) => void;
-  onToggleFavorite: (location: Location) => void;
+  onToggleFavorite: (id: string) => void;
 }
 
 export const LocationRow = memo(function LocationRow(props: LocationRowProps) {
@@ -72,7 +72,7 @@ export const LocationRow = memo(function LocationRow(props: LocationRowProps) {
           role="button"
           aria-label={t(isFavorite ? 'locations.removeFavorite' : 'locations.addFavorite')}
           aria-selected={isFavorite}
-          onPress={() => props.onToggleFavorite(item)}
+          onPress={() => props.onToggleFavorite(item.id)}
           style={({ pressed }) => [styles.star, pressed && styles.pressed]}
         >
           <SvgIcon name="star" size={20} color={isFavorite ? accent : inkDim} filled={isFavorite} />

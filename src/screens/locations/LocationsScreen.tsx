@@ -31,7 +31,7 @@ import { AutoLocationRow } from './AutoLocationRow';
 import { createLocationChoice } from './locationChoice';
 import { createLocationList } from './locationList';
 import { LocationRow } from './LocationRow';
-import { buildSections, type LocationSection } from './locationSections';
+import { buildSections, findPlaces, type LocationSection } from './locationSections';
 import { NoAccessCard } from './NoAccessCard';
 import { SearchBox } from './SearchBox';
 import { UnlockSheet } from './UnlockSheet';
@@ -53,10 +53,8 @@ export function LocationsScreen() {
   const { isAutomatic, favoriteIds, recentIds, toggleFavorite } = useLocationPreferences();
   const list = useLocationList(() => setToast(t('locations.loadError')));
   const query = useDeferredValue(search);
-  const sections = buildSections(
-    { locations: list.locations, search: query, isCellular, favoriteIds, recentIds },
-    t,
-  );
+  const places = findPlaces(list.locations, query, isCellular);
+  const sections = buildSections(places, favoriteIds, recentIds, t);
 
   const [choice] = useState(() => createLocationChoice({ storage, vpn: vpnMachine }));
   const openOffer = () => {
@@ -113,7 +111,7 @@ export function LocationsScreen() {
         first={index === 0}
         last={last}
         onPress={pressLocation}
-        onToggleFavorite={({ id }) => toggleFavorite(id)}
+        onToggleFavorite={toggleFavorite}
       />
     );
   };

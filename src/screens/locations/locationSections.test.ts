@@ -1,7 +1,7 @@
 import type { Location } from '@/core/records';
 import { i18n } from '@/i18n/i18n';
 import { getLocationTitle } from '@/catalogue/countries';
-import { buildSections } from './locationSections';
+import { buildSections, findPlaces } from './locationSections';
 
 const place = (id: string, countryCode: string, over: Partial<Location> = {}): Location => ({
   id,
@@ -19,13 +19,17 @@ const locations = [
   place('nl-1', 'NL'),
   place('lte-1', 'SE', { isLte: true }),
 ];
-const everything = { locations, search: '', isCellular: false, favoriteIds: [], recentIds: [] };
+const none: string[] = [];
+const everything = { locations, search: '', isCellular: false, favoriteIds: none, recentIds: none };
 
-const drawn = (over: Partial<Parameters<typeof buildSections>[0]>) =>
-  buildSections({ ...everything, ...over }, (key) => i18n.t(key)).map(
+function drawn(over: Partial<typeof everything>): string[] {
+  const { search, isCellular, favoriteIds, recentIds, ...listed } = { ...everything, ...over };
+  const places = findPlaces(listed.locations, search, isCellular);
+  return buildSections(places, favoriteIds, recentIds, (key) => i18n.t(key)).map(
     ({ title, kind, data }) =>
       `${title}: ${kind === 'auto' ? data[0]!.name : data.map((one) => getLocationTitle(one)).join(', ')}`,
   );
+}
 
 const AUTO = 'Automatic: Automatic (fastest)';
 const COUNTRIES = 'Countries: Sweden, Sweden #2, Netherlands';

@@ -3,54 +3,63 @@ import type { Location } from '@/core/records';
 import type { Translate } from '@/i18n/useTranslation';
 
 export interface LocationSection {
+  /** Keeps the rows of a section when another one appears above it. */
+  key: string;
   title: string;
   kind: 'auto' | 'favorites' | 'recent' | 'main';
   data: Location[];
 }
 
-interface Listed {
-  locations: readonly Location[];
-  search: string;
-  isCellular: boolean;
-  favoriteIds: readonly string[];
-  recentIds: readonly string[];
+export interface FoundPlaces {
+  found: readonly Location[];
+  countries: Location[];
+  lte: Location[];
+  isSearch: boolean;
+  /** The device can use the LTE locations. */
+  lteWorks: boolean;
 }
 
-export function buildSections(listed: Listed, t: Translate): LocationSection[] {
-  const { isCellular, favoriteIds, recentIds } = listed;
-  const query = listed.search.trim().toLowerCase();
-  const found = listed.locations.filter(
+/** What the list offers. Apart from the sections, so that a star doesn't make a new record of every location. */
+export function findPlaces(locations: readonly Location[], search: string, isCellular: boolean): FoundPlaces {
+  const query = search.trim().toLowerCase();
+  const isSearch = query !== '';
+  const found = locations.filter(
     (location) =>
-      (isCellular || !location.isLte) && (query === '' || getLocationSearchText(location).includes(query)),
+      (isCellular || !location.isLte) && (!isSearch || getLocationSearchText(location).includes(query)),
   );
+  const lte = withCountryDisplayIndexes(found.filter(isCellularOnly));
+  return {
+    found,
+    countries: withCountryDisplayIndexes(found.filter(isRegular)),
+    lte,
+    isSearch,
+    lteWorks: isCellular && lte.some(({ ping }) => ping !== undefined),
+  };
+}
+
+export function buildSections(
+  { found, countries, lte, isSearch, lteWorks }: FoundPlaces,
+  favoriteIds: readonly string[],
+  recentIds: readonly string[],
+  t: Translate,
+): LocationSection[] {
   const byIds = (ids: readonly string[]) =>
     ids.flatMap((id) => found.find((location) => location.id === id) ?? []);
-
-  const countries = section(
-    'locations.countries',
-    'main',
-    withCountryDisplayIndexes(found.filter(isRegular)),
-  );
-  const lte = section(
-    'locations.lteSection',
-    'main',
-    withCountryDisplayIndexes(found.filter(isCellularOnly)),
-  );
-  const lteWorks = isCellular && lte.data.some(({ ping }) => ping !== undefined);
-  const places = lteWorks ? [lte, countries] : [countries, lte];
-  const choices =
-    query === ''
-      ? [
-          section('locations.autoSection', 'auto', [automaticLocation(t)]),
-          section('locations.favorites', 'favorites', byIds(favoriteIds)),
-          section('locations.recent', 'recent', byIds(recentIds.filter((id) => !favoriteIds.includes(id)))),
-        ]
-      : [];
-  return [...choices, ...places].filter(({ data }) => data.length > 0);
-
-  function section(title: string, kind: LocationSection['kind'], data: Location[]): LocationSection {
-    return { title: t(title), kind, data };
-  }
+  const others = recentIds.filter((id) => !favoriteIds.includes(id));
+  const section = (key: string, kind: LocationSection['kind'], data: Location[]): LocationSection => ({
+    key,
+    title: t(`locations.${key}`),
+    kind,
+    data,
+  });
+  const choices = [
+    section('autoSection', 'auto', [automaticLocation(t)]),
+    section('favorites', 'favorites', byIds(favoriteIds)),
+    section('recent', 'recent', byIds(others)),
+  ];
+  const places = [section('countries', 'main', countries), section('lteSection', 'main', lte)];
+  if (lteWorks) places.reverse();
+  return [...(isSearch ? [] : choices), ...places].filter(({ data }) => data.length > 0);
 }
 
 const isRegular = ({ isLte }: Location) => !isLte;

@@ -1,12 +1,13 @@
 import { useEffect, useState } from 'react';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { createStore, useStore } from '@/core/store';
 import { networkState } from '@/platform/network';
 import { readIdList, withToggledId } from './idLists';
 
 /** What the device remembers about the user's choices. */
 export function useLocationPreferences() {
   const [isAutomatic, setAutomatic] = useState(false);
-  const [favoriteIds, setFavoriteIds] = useState<string[]>([]);
+  const [favorites] = useState(() => createStore<string[]>([]));
   const [recentIds, setRecentIds] = useState<string[]>([]);
   useEffect(() => {
     let isMounted = true;
@@ -18,21 +19,23 @@ export function useLocationPreferences() {
         () => undefined,
       );
     };
-    take(readIdList(APP_STORAGE_KEYS.favoriteLocationIds), setFavoriteIds);
+    take(readIdList(APP_STORAGE_KEYS.favoriteLocationIds), favorites.set);
     take(readIdList(APP_STORAGE_KEYS.recentLocationIds), setRecentIds);
     take(storage.getString(APP_STORAGE_KEYS.smartLocationMode), (mode) => setAutomatic(mode === 'true'));
     return () => {
       isMounted = false;
     };
-  }, []);
+  }, [favorites]);
 
-  const toggleFavorite = (id: string) => {
-    const next = withToggledId(favoriteIds, id);
-    setFavoriteIds(next);
+  // The same function for good: a new one would draw every row of a long list anew with each star.
+  const [toggleFavorite] = useState(() => (id: string) => {
+    favorites.set((ids) => withToggledId(ids, id));
     // Unsaved, the star is gone at the next visit, which the user sees.
-    storage.setString(APP_STORAGE_KEYS.favoriteLocationIds, JSON.stringify(next)).catch(() => undefined);
-  };
-  return { isAutomatic, favoriteIds, recentIds, toggleFavorite };
+    storage
+      .setString(APP_STORAGE_KEYS.favoriteLocationIds, JSON.stringify(favorites.get()))
+      .catch(() => undefined);
+  });
+  return { isAutomatic, favoriteIds: useStore(favorites), recentIds, toggleFavorite };
 }
 
 export function useIsCellular(): boolean {
