@@ -5,7 +5,7 @@ import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { getDeviceId } from '@/core/identity';
 import type { Location } from '@/core/records';
 import { appEvents } from '@/core/events';
-import { storage } from '@/core/storage';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { VPN_ACCESS_VALID_UNTIL_KEY, VPN_SUBSCRIPTION_ACCESS_KEY } from '@/core/subscription';
 import { simulated } from '@/platform/testing';
 import { vpnMachine } from '@/vpn/vpnMachine';
@@ -168,6 +168,43 @@ test('free traffic that is used up is told once for each period', async () => {
   await open(usedUp);
   await wait(100);
   expect(screen.queryByText('Unlimited access starts at 199 ₽ per month.')).toBeNull();
+});
+
+test('a free account stays in its country, whatever mode was chosen on a plan', async () => {
+  await storage.setString(APP_STORAGE_KEYS.smartLocationMode, 'true');
+  jest.spyOn(subscriptionCache, 'bestLocation').mockResolvedValue({ ...stockholm, id: 'de-1' });
+  await open(account({ status: 'free', canConnect: true }));
+  await wait(100);
+  await user.press(toggle());
+  await wait(100);
+  expect(vpnMachine.getSnapshot()).toMatchObject({ state: 'connected', context: { location: stockholm } });
+});
+
+test('a press before the locations have arrived waits for them, and says so', async () => {
+  jest.mocked(subscriptionCache.getLocationsCachedSync).mockReturnValue([]);
+  jest.mocked(subscriptionCache.getLocations).mockImplementation(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 3000));
+    return [stockholm];
+  });
+  await open();
+  await user.press(toggle());
+  screen.getByText('Connecting…');
+  screen.getByText('Please wait…');
+  await wait(4000);
+  screen.getByText('Protected');
+});
+
+test('another account that signs in under the tab has a streak of its own', async () => {
+  const streak = { best: 12, lastUsedDate: null, state: 'active', protectedSince: null };
+  const getStreak = jest.mocked(apiService.getStreak);
+  getStreak.mockResolvedValue({ success: true, data: { ...streak, current: 3 } });
+  const { redrawWith } = await open();
+  await wait(1000);
+  screen.getByText('3 days in a row');
+  getStreak.mockResolvedValue({ success: true, data: { ...streak, current: 12 } });
+  redrawWith(account({}, { user: { id: '2', name: 'Bob', email: 'bob@example.org', telegramId: null } }));
+  await wait(1000);
+  screen.getByText('12 days in a row');
 });
 
 test('a link that connects while the tab is in front shows its location', async () => {

@@ -58,12 +58,14 @@ export function useHomeLocation(
     if (switchedTo) reportSwitch(getLocationTitle(switchedTo));
   }, [selection, isConnected, location]);
 
-  const state = useStore(selection);
+  const { selected, isAutomatic: wasAutomatic, isChoosing } = useStore(selection);
+  // A free account has one country. The mode that was chosen on a plan waits until there is one again.
+  const isAutomatic = wasAutomatic && !isFreeTier;
   return {
-    isAutomatic: state.isAutomatic,
-    isChoosing: state.isChoosing,
-    presented: presentedLocation(state, isConnected, location),
-    shown: shownLocation(state, isConnected, location),
+    isAutomatic,
+    isChoosing,
+    presented: presentedLocation({ selected }, isConnected, location),
+    shown: shownLocation({ selected, isAutomatic }, isConnected, location),
     firstChoice: selection.firstChoice,
   };
 }

@@ -50,7 +50,8 @@ export function LocationsScreen() {
 
   const rules = useAccessRules();
   const isCellular = useIsCellular();
-  const { isAutomatic, favoriteIds, recentIds, toggleFavorite } = useLocationPreferences();
+  const { isAutomatic: wasAutomatic, favoriteIds, recentIds, toggleFavorite } = useLocationPreferences();
+  const isAutomatic = wasAutomatic && !rules.isLocked(null);
   const list = useLocationList(() => setToast(t('locations.loadError')));
   const query = useDeferredValue(search);
   const places = findPlaces(list.locations, query, isCellular);
