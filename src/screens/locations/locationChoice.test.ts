@@ -1,33 +1,45 @@
 import type { Location } from '@/core/records';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { simulated } from '@/platform/testing';
-import type { VPNState } from '@/vpn/types';
+import { snapshotOf } from '@/telemetry/testSnapshot';
+import type { VPNSnapshot } from '@/vpn/types';
 import { readIdList } from './idLists';
 import { createLocationChoice } from './locationChoice';
 
 const stockholm = { id: 'se-1', countryCode: 'SE' } as Location;
 const vienna = { id: 'at-1', countryCode: 'AT' } as Location;
 
-function choice(state: VPNState = 'idle', reconnectScheduledAt: number | null = null) {
-  const switchLocation = jest.fn(async () => true);
-  const getSnapshot = () => ({ state, reconnectScheduledAt, context: { location: stockholm } });
-  const vpn = { getSnapshot, switchLocation } as never;
-  const leave = jest.fn();
-  return { ...createLocationChoice({ storage, vpn }), switchLocation, leave };
+function choice(over: Partial<VPNSnapshot> = {}) {
+  const snapshot = { ...snapshotOf('idle', { location: stockholm }), ...over };
+  const vpn = { getSnapshot: () => snapshot, switchLocation: jest.fn(async () => true), reset: jest.fn() };
+  return { ...createLocationChoice({ storage, vpn }), vpn, leave: jest.fn() };
 }
 
-test.each<[string, VPNState, number | null, Location | null, boolean, boolean]>([
-  ['another location while connected', 'connected', null, vienna, false, true],
-  ['another location while connecting', 'connecting', null, vienna, false, true],
-  ['another location while a reconnect waits', 'error', 5000, vienna, false, true],
-  ['another location while idle', 'idle', null, vienna, false, false],
-  ['the connected location', 'connected', null, stockholm, true, false],
-  ['automatic mode while connected', 'connected', null, null, false, true],
-  ['automatic mode once more', 'connected', null, null, true, false],
-])('choosing %s', async (_case, state, reconnectAt, location, wasAutomatic, moves) => {
-  const { choose, leave, switchLocation } = choice(state, reconnectAt);
+test.each<[string, Partial<VPNSnapshot>, Location | null, boolean, boolean]>([
+  ['another location while connected', { state: 'connected' }, vienna, false, true],
+  ['another location while connecting', { state: 'connecting' }, vienna, false, true],
+  [
+    'another location while a reconnect waits',
+    { state: 'error', reconnectScheduledAt: 5000 },
+    vienna,
+    false,
+    true,
+  ],
+  ['the last location while a connect to another starts', { isStarting: true }, stockholm, false, true],
+  ['another location while idle', {}, vienna, false, false],
+  ['the connected location', { state: 'connected' }, stockholm, true, false],
+  ['automatic mode while connected', { state: 'connected' }, null, false, true],
+  ['automatic mode once more', { state: 'connected' }, null, true, false],
+])('choosing %s', async (_case, over, location, wasAutomatic, moves) => {
+  const { choose, leave, vpn } = choice(over);
   expect(await choose(location, { wasAutomatic, leave })).toBe(true);
-  expect(switchLocation.mock.calls).toEqual(moves ? [[location]] : []);
+  expect(vpn.switchLocation.mock.calls).toEqual(moves ? [[location]] : []);
+});
+
+test('a choice after a failure takes its message away, whose "Retry" leads to the old location', async () => {
+  const { choose, leave, vpn } = choice({ state: 'error' });
+  await choose(vienna, { wasAutomatic: false, leave });
+  expect(vpn.reset).toHaveBeenCalled();
 });
 
 test('a choice is kept before the screen closes, and closes it once', async () => {

@@ -5,7 +5,7 @@ import { readIdList, withRecentId } from './idLists';
 
 interface ChoiceServices {
   storage: Pick<typeof storage, 'setString' | 'remove' | 'setSelectedLocation'>;
-  vpn: Pick<VPNStateMachine, 'getSnapshot' | 'switchLocation'>;
+  vpn: Pick<VPNStateMachine, 'getSnapshot' | 'switchLocation' | 'reset'>;
 }
 
 /** Puts the user's choice into effect: kept for the next connect, and at once for a tunnel that is up. */
@@ -27,7 +27,10 @@ export function createLocationChoice({ storage, vpn }: ChoiceServices) {
       return false;
     }
     leave();
-    if (isUnderWay(vpn) && (location ? !isCurrent(location) : !wasAutomatic)) {
+    if (!isUnderWay(vpn)) {
+      // A failure of the old place would offer to try that one again.
+      vpn.reset();
+    } else if (location ? !isCurrent(location) : !wasAutomatic) {
       vpn.switchLocation(location).catch(() => undefined);
     }
     return true;
@@ -46,13 +49,18 @@ export function createLocationChoice({ storage, vpn }: ChoiceServices) {
     );
   }
 
-  const isCurrent = ({ id }: Location) => vpn.getSnapshot().context.location?.id === id;
+  /** While a connect is starting, the machine still names the place of the one before. */
+  function isCurrent({ id }: Location): boolean {
+    const { isStarting, context } = vpn.getSnapshot();
+    return !isStarting && context.location?.id === id;
+  }
 
   return { choose };
 }
 
 /** Also while the machine waits to reconnect: it would go back to the old place. */
 function isUnderWay(vpn: ChoiceServices['vpn']): boolean {
-  const { state, reconnectScheduledAt } = vpn.getSnapshot();
-  return ['connected', 'connecting', 'loading_config'].includes(state) || reconnectScheduledAt !== null;
+  const { state, isStarting, reconnectScheduledAt } = vpn.getSnapshot();
+  const isUp = ['connected', 'connecting', 'loading_config'].includes(state);
+  return isUp || isStarting || reconnectScheduledAt !== null;
 }
