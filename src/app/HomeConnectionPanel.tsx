@@ -75,8 +75,9 @@ function useRoomAround(isWide: boolean, hasNews: boolean): ViewStyle {
   const { height, fontScale } = useWindowMetrics();
   const spare = isWide ? (height - 380 * fontScale) * 0.4 : (height - 600 * fontScale) * 0.3;
   const least = isWide ? 8 : 20;
+  const most = isWide ? 180 : 140;
   // News below the hint takes the room there first, and moves the cards only by what it needs more.
-  return { marginTop: clamp(spare - 20, 12, 130), marginBottom: hasNews ? least : clamp(spare, least, 140) };
+  return { marginTop: clamp(spare - 20, 12, most), marginBottom: hasNews ? least : clamp(spare, least, most) };
 }
 
 function clamp(value: number, min: number, max: number): number {
