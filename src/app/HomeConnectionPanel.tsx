@@ -77,7 +77,10 @@ function useRoomAround(isWide: boolean, hasNews: boolean): ViewStyle {
   const least = isWide ? 8 : 20;
   const most = isWide ? 180 : 140;
   // News below the hint takes the room there first, and moves the cards only by what it needs more.
-  return { marginTop: clamp(spare - 20, 12, most), marginBottom: hasNews ? least : clamp(spare, least, most) };
+  return {
+    marginTop: clamp(spare - 20, 12, most),
+    marginBottom: hasNews ? least : clamp(spare, least, most),
+  };
 }
 
 function clamp(value: number, min: number, max: number): number {
