@@ -1,10 +1,11 @@
-import { useLayoutEffect, useRef, useState, type ReactNode } from 'react';
+import { useLayoutEffect, useState, type ReactNode } from 'react';
 import {
   acceptPrivacyDisclosure,
   hasAcceptedPrivacyDisclosure,
   setTelemetryConsent,
 } from '@/core/telemetryConsent';
 import { deviceInfo } from '@/platform/deviceInfo';
+import { useOneAtATime } from '@/ui/useOneAtATime';
 import { InterimView } from './BootSplashGate';
 import { HomeConnectionPreview } from './HomeConnectionPreview';
 import { LaunchScreen } from './LaunchScreen';
@@ -20,9 +21,8 @@ type Phase = 'undetermined' | 'notice' | 'accepted' | 'accepted-now';
 /** Nothing that concerns an account, the backend or the tunnel exists before the user has read the notice. */
 export function PrivacyDisclosureGate({ children }: PrivacyDisclosureGateProps) {
   const [phase, setPhase] = useState<Phase>('undetermined');
-  const [busy, setBusy] = useState(false);
   const [storeFailed, setStoreFailed] = useState(false);
-  const accepting = useRef(false);
+  const { busy, run } = useOneAtATime();
 
   // Asked before anything is painted: the whole start waits for the answer.
   useLayoutEffect(() => {
@@ -38,9 +38,6 @@ export function PrivacyDisclosureGate({ children }: PrivacyDisclosureGateProps) 
   }, []);
 
   const accept = async (analytics: boolean) => {
-    if (accepting.current) return;
-    accepting.current = true;
-    setBusy(true);
     setStoreFailed(false);
     try {
       await acceptPrivacyDisclosure(analytics);
@@ -49,8 +46,6 @@ export function PrivacyDisclosureGate({ children }: PrivacyDisclosureGateProps) 
     } catch {
       setStoreFailed(true);
     }
-    setBusy(false);
-    accepting.current = false;
   };
 
   const behind = deviceInfo.isTV ? <LaunchScreen /> : <HomeConnectionPreview />;
@@ -63,7 +58,12 @@ export function PrivacyDisclosureGate({ children }: PrivacyDisclosureGateProps) 
       ) : (
         behind
       )}
-      <PrivacyNotice visible={phase === 'notice'} busy={busy} storeFailed={storeFailed} onAccept={accept} />
+      <PrivacyNotice
+        visible={phase === 'notice'}
+        busy={busy}
+        storeFailed={storeFailed}
+        onAccept={(analytics) => void run(() => accept(analytics))}
+      />
     </>
   );
 }

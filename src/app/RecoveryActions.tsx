@@ -6,9 +6,11 @@ import { useTranslation } from '@/i18n/useTranslation';
 import { copyText } from '@/platform/clipboard';
 import { Text } from '@/platform/text';
 import { buildConnectionDiagnosticReport, runConnectionDiagnostics } from '@/telemetry/selfTest';
+import { useScrollToEnd } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
 import { useRedesignTokens } from '@/ui/redesign';
 import { Fonts, radius } from '@/ui/tokens';
+import { useOneAtATime } from '@/ui/useOneAtATime';
 import { vpnMachine } from '@/vpn/vpnMachine';
 
 interface RecoveryActionsProps {
@@ -20,22 +22,17 @@ export function RecoveryActions({ allowDisconnect = false }: RecoveryActionsProp
   const { t } = useTranslation();
   const { sunken } = useRedesignTokens();
   const [report, setReport] = useState('');
-  const [busy, setBusy] = useState(false);
+  const { busy, run } = useOneAtATime();
   const [failed, setFailed] = useState(false);
+  const scrollToEnd = useScrollToEnd();
 
-  const run = async (action: () => Promise<void>) => {
-    setBusy(true);
-    setFailed(false);
-    try {
-      await action();
-    } catch {
-      setFailed(true);
-    }
-    setBusy(false);
+  const link = (title: string, action: () => Promise<void>) => {
+    const act = async () => {
+      setFailed(false);
+      await action().catch(() => setFailed(true));
+    };
+    return <Link title={title} disabled={busy} onPress={() => void run(act)} />;
   };
-  const link = (title: string, action: () => Promise<void>) => (
-    <Link title={title} disabled={busy} onPress={() => void run(action)} />
-  );
 
   return (
     <View>
@@ -54,7 +51,12 @@ export function RecoveryActions({ allowDisconnect = false }: RecoveryActionsProp
       ) : null}
       {report ? (
         <>
-          <ScrollView nestedScrollEnabled style={[styles.report, { backgroundColor: sunken }]}>
+          <ScrollView
+            nestedScrollEnabled
+            // These actions stand low on their page, where a report would appear out of sight.
+            onLayout={scrollToEnd}
+            style={[styles.report, { backgroundColor: sunken }]}
+          >
             <Report text={report} />
           </ScrollView>
           <View style={styles.reportActions}>

@@ -1,6 +1,7 @@
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { useTranslation } from '@/i18n/useTranslation';
 import { AccountActionDialog } from '@/ui/AccountActionDialog';
+import { useOneAtATime } from '@/ui/useOneAtATime';
 import { useAuth } from './useAuth';
 
 interface AccountLogoutDialogProps {
@@ -12,15 +13,10 @@ interface AccountLogoutDialogProps {
 export function AccountLogoutDialog({ onClose, onSaveAccount }: AccountLogoutDialogProps) {
   const { t } = useTranslation();
   const { logout } = useAuth();
-  const running = useRef(false);
-  const [busy, setBusy] = useState(false);
+  const { busy, run } = useOneAtATime();
   const [failed, setFailed] = useState(false);
 
   const signOut = async () => {
-    // Two quick presses come before the dialog has been drawn as busy.
-    if (running.current) return;
-    running.current = true;
-    setBusy(true);
     setFailed(false);
     try {
       await logout();
@@ -28,8 +24,6 @@ export function AccountLogoutDialog({ onClose, onSaveAccount }: AccountLogoutDia
     } catch {
       setFailed(true);
     }
-    running.current = false;
-    setBusy(false);
   };
 
   return (
@@ -41,7 +35,7 @@ export function AccountLogoutDialog({ onClose, onSaveAccount }: AccountLogoutDia
       busy={busy}
       error={failed ? t('common.tryLater') : null}
       onClose={onClose}
-      onConfirm={() => void signOut()}
+      onConfirm={() => void run(signOut)}
       alternateAction={
         onSaveAccount && {
           label: t('accountAccess.saveAccount'),

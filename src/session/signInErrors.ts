@@ -1,4 +1,4 @@
-import type { ApiResult } from '@/api/result';
+import type { ApiFailure, ApiResult } from '@/api/result';
 import type { EmailErrorKind } from './types';
 
 /** The HTTP status that the backend client's own error text names. */
@@ -42,4 +42,17 @@ const ERROR_KEYS: Record<EmailErrorKind, string> = {
 
 export function emailLoginErrorKey(kind: EmailErrorKind): string {
   return ERROR_KEYS[kind];
+}
+
+/**
+ * A refusal in the service's own words. What the backend client says of a failed exchange names paths and
+ * status codes, which is no text for a user.
+ */
+export function refusalText(
+  { error }: ApiFailure,
+  keyWithoutText: string,
+  t: (key: string) => string,
+): string {
+  if (isTransportFailure(error)) return t('common.networkError');
+  return error && httpStatusFromError(error) === null ? error : t(keyWithoutText);
 }

@@ -1,4 +1,4 @@
-import type { ReactElement, ReactNode } from 'react';
+import { createContext, use, useRef, type ReactElement, type ReactNode } from 'react';
 import {
   KeyboardAvoidingView,
   ScrollView,
@@ -25,6 +25,11 @@ interface CRScreenProps {
   keyboardAware?: boolean;
 }
 
+const ScrollToEnd = createContext<() => void>(() => undefined);
+
+/** For what appears at the end of the page, perhaps out of sight. */
+export const useScrollToEnd = () => use(ScrollToEnd);
+
 /** The frame of a full page: background, safe area, and a content column that stays readable on wide windows. */
 export function CRScreen(props: CRScreenProps) {
   const {
@@ -38,6 +43,7 @@ export function CRScreen(props: CRScreenProps) {
   const { paper } = useRedesignTokens();
   const insets = useSafeAreaInsets();
   const wide = useWideLayout();
+  const scroller = useRef<ScrollView>(null);
   const content = [
     styles.content,
     { paddingBottom: Math.max(insets.bottom, 12) + bottomInset },
@@ -59,6 +65,7 @@ export function CRScreen(props: CRScreenProps) {
       <KeyboardAvoidingView enabled={keyboardAware} style={styles.fill}>
         {scroll ? (
           <ScrollView
+            ref={scroller}
             style={styles.fill}
             contentContainerStyle={content}
             refreshControl={refreshControl}
@@ -66,7 +73,7 @@ export function CRScreen(props: CRScreenProps) {
             keyboardShouldPersistTaps="handled"
             keyboardDismissMode={keyboardAware ? DISMISS_ON_DRAG : 'none'}
           >
-            {children}
+            <ScrollToEnd value={() => scroller.current?.scrollToEnd()}>{children}</ScrollToEnd>
           </ScrollView>
         ) : (
           <View style={[styles.fill, content]}>{children}</View>

@@ -1,4 +1,3 @@
-import { useRef, useState } from 'react';
 import { useTranslation } from '@/i18n/useTranslation';
 import { showAlert } from '@/platform/alerts';
 import {
@@ -8,6 +7,7 @@ import {
   type ManualBundleResult,
 } from '@/telemetry/manualBundle';
 import { triggerHaptic } from './haptics';
+import { useOneAtATime } from './useOneAtATime';
 
 interface SendOptions {
   /** Takes the result in place of the usual alert. */
@@ -17,9 +17,7 @@ interface SendOptions {
 /** A screen's action that sends the logs to support, one send at a time. */
 export function useSendDiagnosticLogs(source?: BundleSource, { onResult }: SendOptions = {}) {
   const { t } = useTranslation();
-  const [sending, setSending] = useState(false);
-  // A second tap may come before the screen has been drawn anew.
-  const running = useRef(false);
+  const { busy, run } = useOneAtATime();
 
   const sendAndTell = async () => {
     triggerHaptic('light');
@@ -30,15 +28,5 @@ export function useSendDiagnosticLogs(source?: BundleSource, { onResult }: SendO
     showAlert(title, message);
   };
 
-  const send = async () => {
-    if (running.current) return;
-    running.current = true;
-    setSending(true);
-    await sendAndTell().finally(() => {
-      running.current = false;
-      setSending(false);
-    });
-  };
-
-  return { sending, send };
+  return { sending: busy, send: () => run(sendAndTell) };
 }

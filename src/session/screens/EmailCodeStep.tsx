@@ -1,3 +1,4 @@
+import { useNavigation } from '@react-navigation/native';
 import { useEffect, useEffectEvent } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
@@ -26,7 +27,10 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
   const { address, code, onChangeCode, busy, onSubmit, onChangeEmail } = props;
   const { t } = useTranslation();
   const { ink } = useRedesignTokens();
+  const navigation = useNavigation();
   const goBack = useEffectEvent(() => {
+    // A link may have opened another screen above.
+    if (!navigation.isFocused()) return false;
     onChangeEmail();
     return true;
   });

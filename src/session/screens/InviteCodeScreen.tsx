@@ -1,5 +1,5 @@
 import { useNavigation } from '@react-navigation/native';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { apiService } from '@/api/apiService';
 import { getDeviceId, getDeviceName, getDeviceType } from '@/core/identity';
@@ -15,7 +15,9 @@ import { CRTopBar } from '@/ui/CRTopBar';
 import { InlineBanner } from '@/ui/InlineBanner';
 import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
+import { useOneAtATime } from '@/ui/useOneAtATime';
 import { vpnMachine } from '@/vpn/vpnMachine';
+import { refusalText } from '../signInErrors';
 import { resetToMain } from './afterSignIn';
 import { SignInPage } from './SignInPage';
 import { useSessionEntry } from './useSessionEntry';
@@ -42,7 +44,7 @@ export function InviteCodeScreen() {
         title={t('invite.linkDevice')}
         loading={busy}
         disabled={busy || code.length < CODE_LENGTH}
-        onPress={() => void claim()}
+        onPress={claim}
       />
     </SignInPage>
   );
@@ -72,9 +74,8 @@ function useInviteClaim() {
   const { t } = useTranslation();
   const navigation = useNavigation();
   const enterSession = useSessionEntry();
-  const running = useRef(false);
+  const { busy, run } = useOneAtATime();
   const [code, setCode] = useState('');
-  const [busy, setBusy] = useState(false);
   const [message, setMessage] = useState<string | null>(null);
 
   const changeCode = (digits: string) => {
@@ -100,7 +101,7 @@ function useInviteClaim() {
     const answer = await apiService.claimDeviceInvite(code, deviceId, deviceName, getDeviceType());
     if (!answer.success) {
       const refusal = Object.hasOwn(REFUSALS, answer.errorCode ?? '') && REFUSALS[answer.errorCode!];
-      fail('INVITE_CODE_REJECTED', refusal ? t(refusal) : answer.error || t('invite.acceptFailed'));
+      fail('INVITE_CODE_REJECTED', refusal ? t(refusal) : refusalText(answer, 'invite.acceptFailed', t));
       return;
     }
     await vpnMachine.disconnect().catch(() => undefined);
@@ -111,15 +112,12 @@ function useInviteClaim() {
     resetToMain();
   };
 
-  const claim = async () => {
-    if (running.current) return;
+  const claim = () => {
     if (code.length < CODE_LENGTH) return setMessage(t('invite.enterSixDigits'));
-    running.current = true;
-    setBusy(true);
-    setMessage(null);
-    await claimCode().catch(() => fail('INVITE_CODE_NETWORK_ERROR', t('common.networkError')));
-    running.current = false;
-    setBusy(false);
+    void run(async () => {
+      setMessage(null);
+      await claimCode().catch(() => fail('INVITE_CODE_NETWORK_ERROR', t('common.networkError')));
+    });
   };
 
   return { code, changeCode, busy, message, claim };

@@ -13,7 +13,7 @@ import { CRTitle } from '@/ui/CRTitle';
 import { CRTopBar } from '@/ui/CRTopBar';
 import { useRedesignTokens } from '@/ui/redesign';
 import { Fonts } from '@/ui/tokens';
-import { emailLoginErrorKey } from '../signInErrors';
+import { emailLoginErrorKey, refusalText } from '../signInErrors';
 import { useAuth } from '../useAuth';
 import { openPlansAboveMain, resetToMain } from './afterSignIn';
 import { normalizeEmail } from './emailAddress';
@@ -84,7 +84,7 @@ function useRegistration() {
       if (!address) return say(error(t('auth.enterEmail')));
       void run('email', async () => {
         const answer = await apiService.authEmailStart(address);
-        if (!answer.success) return error(answer.error || t('auth.sendError'));
+        if (!answer.success) return error(refusalText(answer, 'auth.sendError', t));
         setEmail(address);
         setStep('otp');
         setCode('');
@@ -95,7 +95,7 @@ function useRegistration() {
       if (code.length < 6) return say(error(t('auth.enterSixDigitCode')));
       void run('email', async () => {
         const answer = await apiService.authEmailVerify(email, code);
-        if (!answer.success) return error(answer.error || t('auth.invalidCode'));
+        if (!answer.success) return error(refusalText(answer, 'auth.invalidCode', t));
         const entry = await enterSession(answer.data);
         if (entry === 'entered') {
           resetToMain();

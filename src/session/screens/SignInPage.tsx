@@ -2,7 +2,6 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { CRScreen } from '@/ui/CRScreen';
 import { Toast } from '@/ui/Toast';
-import { layout } from '@/ui/tokens';
 import { useWideLayout } from '@/ui/useWideLayout';
 import type { Notice } from './useRequest';
 
@@ -29,7 +28,7 @@ export function SignInPage({ notice, onHideNotice, centred, children }: SignInPa
 
 const styles = StyleSheet.create({
   page: { flex: 1 },
-  // Fields and buttons across a whole tablet would be hard to take in.
-  column: { width: '100%', maxWidth: layout.maxContentWidth, alignSelf: 'center', paddingBottom: 28 },
+  // Fields and buttons across a whole tablet would be hard to take in; the boxes of a code just fill this.
+  column: { width: '100%', maxWidth: 425, alignSelf: 'center', paddingBottom: 28 },
   centred: { flexGrow: 1, justifyContent: 'center' },
 });

@@ -120,7 +120,7 @@ const styles = StyleSheet.create({
   wordmark: { fontSize: 22, lineHeight: 28, fontWeight: '700', fontFamily: Fonts.displayBold },
   subline: { marginTop: 10, fontSize: 15, lineHeight: 22 },
   returning: { marginTop: 28, marginBottom: 12 },
-  others: { gap: 12, marginTop: 12 },
+  others: { gap: 12, marginTop: 20 },
   hint: { marginTop: 10, textAlign: 'center', fontSize: 12.5, lineHeight: 17 },
   help: { marginTop: 20 },
   terms: { marginTop: 12, textAlign: 'center', fontSize: 12.5, lineHeight: 19 },

@@ -2,6 +2,7 @@ import { useNavigation } from '@react-navigation/native';
 import { useState } from 'react';
 import { apiService } from '@/api/apiService';
 import { storage } from '@/core/storage';
+import { useOneAtATime } from '@/ui/useOneAtATime';
 import { emailLoginErrorKey, isTransportFailure } from '../signInErrors';
 import { useAuth } from '../useAuth';
 import { isValidEmail, normalizeEmail } from './emailAddress';
@@ -29,7 +30,8 @@ export function useAccountAccess(isBinding: boolean) {
   const [isConflict, setConflict] = useState(false);
 
   const leave = () => {
-    if (navigation.canGoBack()) navigation.goBack();
+    // The user may have left before the answer came: then another screen would go.
+    if (navigation.isFocused() && navigation.canGoBack()) navigation.goBack();
   };
 
   const signIn = async (to: string): Promise<string | null> => {
@@ -102,7 +104,6 @@ export function useAccountAccess(isBinding: boolean) {
     confirmCode() {
       if (!sent || !/^\d{6}$/.test(code)) return email.setErrorKey('auth.enterSixDigits');
       setConflict(false);
-      apple.setErrorKey(null);
       const { address: to, challengeId } = sent;
       void email.run(() => (isBinding && challengeId ? bind(to, challengeId) : signIn(to)));
     },
@@ -138,19 +139,18 @@ export function useAccountAccess(isBinding: boolean) {
 export type AccountAccess = ReturnType<typeof useAccountAccess>;
 
 function useWay() {
-  const [busy, setBusy] = useState(false);
+  const { busy, run } = useOneAtATime();
   const [errorKey, setErrorKey] = useState<string | null>(null);
   return {
     busy,
     errorKey,
     setErrorKey,
     /** The work's result is the key of the error to show. */
-    async run(work: () => Promise<string | null>) {
-      setBusy(true);
-      setErrorKey(null);
-      setErrorKey(await work().catch(() => 'common.networkError'));
-      setBusy(false);
-    },
+    run: (work: () => Promise<string | null>) =>
+      run(async () => {
+        setErrorKey(null);
+        setErrorKey(await work().catch(() => 'common.networkError'));
+      }),
   };
 }
 
