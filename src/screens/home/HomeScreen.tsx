@@ -51,7 +51,7 @@ export function HomeScreen() {
   const tokens = useRedesignTokens();
   const insets = useSafeAreaInsets();
   const layout = useHomeConnectionLayout();
-  const { refreshSubscription, initialSubscriptionSyncPending } = useAuth();
+  const { refreshSubscription, initialSubscriptionSyncPending, deviceLimitBlocker } = useAuth();
   const { hasVpnAccess } = useUpsellState();
   const session = useVpnSession();
   const { isBusy, isConnected, isDisconnecting, hasError } = session;
@@ -112,7 +112,8 @@ export function HomeScreen() {
       isAutomatic,
       location: presented ?? waitForFirstChoice,
     });
-    if (answer) setToast(t(answer));
+    const isOverLimit = answer === 'common.tryLater' && Boolean(deviceLimitBlocker);
+    if (answer) setToast(t(isOverLimit ? 'deviceLimit.title' : answer));
     if (answer === 'home.choosePlanToConnect' && isRouteAvailable('Plans')) navigation.navigate('Plans');
   };
   const onToggle = () => {
