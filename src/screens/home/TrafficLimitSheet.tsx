@@ -7,8 +7,7 @@ import { AdaptiveModal } from '@/ui/AdaptiveModal';
 import { CRButton } from '@/ui/CRButton';
 import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
-import { useRedesignTokens } from '@/ui/redesign';
-import { SvgIcon } from '@/ui/SvgIcon';
+import { IconDisc } from '@/ui/IconDisc';
 import { isTrafficLimitNews } from './trafficMilestones';
 
 interface TrafficLimitSheetProps {
@@ -21,7 +20,6 @@ interface TrafficLimitSheetProps {
 export function TrafficLimitSheet({ isExhausted, resetText }: TrafficLimitSheetProps) {
   const { t } = useTranslation();
   const navigation = useNavigation();
-  const { danger, dangerWash } = useRedesignTokens();
   const [openFor, setOpenFor] = useState<string | null>(null);
   const close = () => setOpenFor(null);
 
@@ -53,9 +51,7 @@ export function TrafficLimitSheet({ isExhausted, resetText }: TrafficLimitSheetP
       maxWidth={360}
       accessibilityLabel={t('home.trafficLimitTitle')}
     >
-      <View style={[styles.icon, { backgroundColor: dangerWash }]}>
-        <SvgIcon name="lock" size={26} color={danger} />
-      </View>
+      <IconDisc danger name="lock" />
       <CRTitle size="sm" style={styles.text}>
         {t('home.trafficLimitTitle')}
       </CRTitle>
@@ -69,15 +65,6 @@ export function TrafficLimitSheet({ isExhausted, resetText }: TrafficLimitSheetP
 }
 
 const styles = StyleSheet.create({
-  icon: {
-    width: 60,
-    height: 60,
-    borderRadius: 30,
-    alignSelf: 'center',
-    alignItems: 'center',
-    justifyContent: 'center',
-    marginBottom: 14,
-  },
   text: { textAlign: 'center', marginBottom: 8 },
   buttons: { marginTop: 12, gap: 10 },
 });

@@ -1,12 +1,11 @@
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet } from 'react-native';
 import { isRouteAvailable } from '@/app/routes';
 import { useTranslation } from '@/i18n/useTranslation';
 import { CRButton } from '@/ui/CRButton';
 import { CRCard } from '@/ui/CRCard';
 import { CREyebrow } from '@/ui/CREyebrow';
 import { CRText } from '@/ui/CRText';
-import { useRedesignTokens } from '@/ui/redesign';
-import { SvgIcon } from '@/ui/SvgIcon';
+import { IconDisc } from '@/ui/IconDisc';
 
 interface NoAccessCardProps {
   isTrafficEnded: boolean;
@@ -17,7 +16,6 @@ interface NoAccessCardProps {
 /** Stands in the place of the list for a user who can't connect. */
 export function NoAccessCard({ isTrafficEnded, isGuestMode, onChoosePlan }: NoAccessCardProps) {
   const { t } = useTranslation();
-  const { accentInk, accentWash } = useRedesignTokens();
   const reason = isTrafficEnded
     ? 'trafficEndedTitle'
     : isGuestMode
@@ -25,9 +23,7 @@ export function NoAccessCard({ isTrafficEnded, isGuestMode, onChoosePlan }: NoAc
       : 'noSubscriptionTitle';
   return (
     <CRCard padding={24} style={styles.card}>
-      <View style={[styles.icon, { backgroundColor: accentWash }]}>
-        <SvgIcon name="lock" size={26} color={accentInk} />
-      </View>
+      <IconDisc name="lock" style={styles.icon} />
       <CREyebrow style={styles.text}>{t(`locations.${reason}`)}</CREyebrow>
       <CRText tone="primary" style={styles.text}>
         {t(isTrafficEnded ? 'locations.trafficEndedNeedsPlan' : 'locations.needsSubscription')}
@@ -41,14 +37,7 @@ export function NoAccessCard({ isTrafficEnded, isGuestMode, onChoosePlan }: NoAc
 
 const styles = StyleSheet.create({
   card: { alignItems: 'center', gap: 10, marginTop: 6 },
-  icon: {
-    width: 60,
-    height: 60,
-    borderRadius: 30,
-    alignItems: 'center',
-    justifyContent: 'center',
-    marginBottom: 4,
-  },
+  icon: { marginBottom: 4 },
   text: { textAlign: 'center' },
   action: { alignSelf: 'stretch', marginTop: 8 },
 });

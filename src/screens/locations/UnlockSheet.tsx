@@ -8,8 +8,8 @@ import { AdaptiveModal } from '@/ui/AdaptiveModal';
 import { CRButton } from '@/ui/CRButton';
 import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
+import { IconDisc } from '@/ui/IconDisc';
 import { useRedesignTokens } from '@/ui/redesign';
-import { SvgIcon } from '@/ui/SvgIcon';
 import { Fonts, radius } from '@/ui/tokens';
 
 interface UnlockSheetProps {
@@ -23,7 +23,7 @@ interface UnlockSheetProps {
 export function UnlockSheet({ locked, annualPriceRub, onClose }: UnlockSheetProps) {
   const { t } = useTranslation();
   const navigation = useNavigation();
-  const { accentInk, accentWash, sunken } = useRedesignTokens();
+  const { sunken } = useRedesignTokens();
   const opensPlans = useRef(false);
 
   const choosePlan = () => {
@@ -48,9 +48,7 @@ export function UnlockSheet({ locked, annualPriceRub, onClose }: UnlockSheetProp
       onClosed={onClosed}
       accessibilityLabel={t('growth.premiumLocation')}
     >
-      <View style={[styles.icon, { backgroundColor: accentWash }]}>
-        <SvgIcon name={locked?.isAutomatic ? 'zap' : 'globe'} size={26} color={accentInk} />
-      </View>
+      <IconDisc name={locked?.isAutomatic ? 'zap' : 'globe'} />
       <CRTitle style={styles.text}>{locked?.title}</CRTitle>
       <CRText style={styles.text}>
         {t(locked?.isAutomatic ? 'locations.unlockAutomatic' : 'locations.unlockLocation')}
@@ -71,15 +69,6 @@ export function UnlockSheet({ locked, annualPriceRub, onClose }: UnlockSheetProp
 }
 
 const styles = StyleSheet.create({
-  icon: {
-    width: 60,
-    height: 60,
-    borderRadius: 30,
-    alignSelf: 'center',
-    alignItems: 'center',
-    justifyContent: 'center',
-    marginBottom: 14,
-  },
   text: { textAlign: 'center', marginBottom: 8 },
   price: {
     flexDirection: 'row',

@@ -1,0 +1,31 @@
+import { StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
+import { useRedesignTokens } from './redesign';
+import { SvgIcon, type IconName } from './SvgIcon';
+
+interface IconDiscProps {
+  name: IconName;
+  danger?: boolean;
+  style?: StyleProp<ViewStyle>;
+}
+
+/** The picture above the title of a sheet or card that has one thing to say. */
+export function IconDisc({ name, danger = false, style }: IconDiscProps) {
+  const tokens = useRedesignTokens();
+  return (
+    <View style={[styles.disc, { backgroundColor: danger ? tokens.dangerWash : tokens.accentWash }, style]}>
+      <SvgIcon name={name} size={26} color={danger ? tokens.danger : tokens.accentInk} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  disc: {
+    width: 60,
+    height: 60,
+    borderRadius: 30,
+    alignSelf: 'center',
+    alignItems: 'center',
+    justifyContent: 'center',
+    marginBottom: 14,
+  },
+});
