@@ -48,6 +48,17 @@ test('a search, a star and a choice', async () => {
   expect((await storage.getSelectedLocation())?.id).toBe('us-1');
 });
 
+test('a location that this build can not run says why and changes nothing', async () => {
+  const other = { ...place('fr-1', 'FR'), isAvailable: false, unsupportedReason: 'Update Corvath.' };
+  jest.mocked(subscriptionCache.getLocationsCachedSync).mockReturnValue([...locations, other]);
+  jest.mocked(subscriptionCache.getLocations).mockResolvedValue([...locations, other]);
+  const { route } = await open();
+  await user.press(screen.getByRole('button', { name: /^France/ }));
+  screen.getByText('Update Corvath.');
+  expect(route()?.name).toBe('Locations');
+  expect(await storage.getSelectedLocation()).toBeNull();
+});
+
 test('a free account learns what opens the other locations', async () => {
   const free = account({ status: 'free', isActive: false, canConnect: true });
   const { route } = await open(free);

@@ -87,6 +87,8 @@ export function LocationsScreen() {
   const pressLocation = (location: Location) => {
     if (location.isLte && !isCellular) setToast(t('locations.lteOnlyCellular'));
     else if (rules.isLocked(location)) setLocked({ title: getLocationTitle(location), isAutomatic: false });
+    // No engine of this build runs it: trying would only take a running tunnel down.
+    else if (location.unsupportedReason) setToast(location.unsupportedReason);
     else void choose(location);
   };
 
