@@ -114,6 +114,28 @@ test('an owner adds an address without leaving the session; one that is taken is
   expect(storage.getSessionEpoch()).toBe(epoch);
 });
 
+test('a second press sends no second code; who leaves during the sign-in is not led further back', async () => {
+  const { session, open, routes } = await openApplication({ isAuthenticated: true, userRole: 'guest' });
+  await open('AccountAccess', { intent: 'login' });
+  await typeInto('Email', 'ann@example.org');
+  const field = screen.getByLabelText('Email');
+  await act(async () => {
+    fireEvent(field, 'submitEditing');
+    fireEvent(field, 'submitEditing');
+  });
+  await screen.findByText('Verification code');
+  expect(sentTo()).toEqual(['/auth/email/start/']);
+
+  await typeCode('424242');
+  backend.failNext({ path: '/auth/email/verify/', delayMs: 100 });
+  await press('Sign in');
+  await press('Back');
+  await open('Locations');
+  await waitFor(() => expect(session.getValue().user?.email).toBe('ann@example.org'));
+  await act(async () => undefined);
+  expect(routes()).toEqual(['Main', 'Locations']);
+});
+
 test('an answer that comes after a change of account is dropped', async () => {
   const { open } = await openApplication({ isAuthenticated: true, userRole: 'child' });
   await open('AccountAccess');

@@ -2,6 +2,7 @@ import { useNavigation } from '@react-navigation/native';
 import { useState } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { apiService } from '@/api/apiService';
+import type { ApiFailure } from '@/api/result';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Text } from '@/platform/text';
 import { CRButton } from '@/ui/CRButton';
@@ -13,7 +14,7 @@ import { CRTitle } from '@/ui/CRTitle';
 import { CRTopBar } from '@/ui/CRTopBar';
 import { useRedesignTokens } from '@/ui/redesign';
 import { Fonts } from '@/ui/tokens';
-import { emailLoginErrorKey, refusalText } from '../signInErrors';
+import { classifyEmailLoginError, emailLoginErrorKey, refusalText } from '../signInErrors';
 import { useAuth } from '../useAuth';
 import { openPlansAboveMain, resetToMain } from './afterSignIn';
 import { normalizeEmail } from './emailAddress';
@@ -71,6 +72,11 @@ function useRegistration() {
   const [email, setEmail] = useState('');
   const [code, setCode] = useState('');
   const error = (text: string): Notice => ({ type: 'error', text });
+  /** The service explains itself in Russian: what is known is told in the user's language. */
+  const refusal = (answer: ApiFailure, keyWithoutText: string) => {
+    const kind = classifyEmailLoginError(answer);
+    return error(kind === 'unknown' ? refusalText(answer, keyWithoutText, t) : t(emailLoginErrorKey(kind)));
+  };
 
   return {
     ...request,
@@ -84,7 +90,7 @@ function useRegistration() {
       if (!address) return say(error(t('auth.enterEmail')));
       void run('email', async () => {
         const answer = await apiService.authEmailStart(address);
-        if (!answer.success) return error(refusalText(answer, 'auth.sendError', t));
+        if (!answer.success) return refusal(answer, 'auth.sendError');
         setEmail(address);
         setStep('otp');
         setCode('');
@@ -95,7 +101,7 @@ function useRegistration() {
       if (code.length < 6) return say(error(t('auth.enterSixDigitCode')));
       void run('email', async () => {
         const answer = await apiService.authEmailVerify(email, code);
-        if (!answer.success) return error(refusalText(answer, 'auth.invalidCode', t));
+        if (!answer.success) return refusal(answer, 'auth.invalidCode');
         const entry = await enterSession(answer.data);
         if (entry === 'entered') {
           resetToMain();
