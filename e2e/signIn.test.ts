@@ -59,6 +59,20 @@ async function inviteFrom(owner: Page): Promise<string> {
 const storedText = async (page: Page) =>
   JSON.stringify(await onDevice(page, (device) => device.stored())).replaceAll('\\', '');
 
+/** Takes the token out of the browser's secrets store, which the application reads at each request. */
+const forgetRefreshToken = (page: Page) =>
+  page.evaluate(
+    () =>
+      new Promise<void>((resolve) => {
+        const opening = indexedDB.open('corvath-phone');
+        opening.onsuccess = () => {
+          const change = opening.result.transaction('secrets', 'readwrite');
+          change.objectStore('secrets').delete('com.corvath.vpn.refresh_token');
+          change.oncomplete = () => resolve();
+        };
+      }),
+  );
+
 /** What belongs to the account alone: its server key, and the tokens of its session. */
 const tracesOf = (text: string) =>
   [
@@ -73,12 +87,38 @@ test('a guest signs in with a code by e-mail, and the account is still there wit
   await signInByEmail(page, 'ann@example.org');
   await shows(page, 'Hi, ann');
   await shows(page, 'Sweden');
-  while (tracesOf(await storedText(page)).length < 3) await page.waitForTimeout(100);
-
   await page.route(/\/api\//, (route) => route.abort('internetdisconnected'));
   await page.reload();
   await shows(page, 'Hi, ann');
   await shows(page, 'Sweden');
+});
+
+test('a logout leaves nothing of the account on the device', async () => {
+  const page = await openAsGuest();
+  await answer(page, 'Already subscribed? Sign in');
+  await signInByEmail(page, 'lena@example.org');
+  await shows(page, 'Hi, lena');
+  await shows(page, 'Sweden');
+  await onDevice(page, (device) => device.vpn.grant({ permission: true, dataConsent: true }));
+  await page.getByRole('switch').click();
+  await shows(page, 'Tap to disconnect');
+  const before = await storedText(page);
+  for (const trace of ['lena@example.org', 'Стокгольм']) expect(before).toContain(trace);
+
+  // Without a refresh token, a token that the service refuses ends the session.
+  await forgetRefreshToken(page);
+  turnSwitch(stage.backend.state, 'tokens-expire');
+  await onDevice(page, (device) => {
+    device.background();
+    device.foreground();
+  });
+  await shows(page, 'Sign in to Corvath');
+  expect(await onDevice(page, (device) => device.vpn.connectedUri())).toBeNull();
+  // The answers of the service are stored a second after they changed.
+  await page.waitForTimeout(1500);
+  const { plain, secrets } = await onDevice(page, (device) => device.stored());
+  expect(Object.keys(secrets)).toEqual(['com.corvath.vpn.installation_id']);
+  expect(JSON.stringify(plain)).not.toMatch(/lena|Стокгольм|vless:/);
 });
 
 test('Telegram leads into the account from a new device, and from a guest who leaves nothing behind', async () => {
