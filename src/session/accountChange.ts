@@ -42,6 +42,11 @@ const DEVICE_ID_KEY = '@corvath:device_id';
 /** The home tab and the widget show it until the backend answers. */
 const STREAK_KEY = '@corvath:streak';
 
+/** Fails a sign-in that another one, or a logout, has overtaken. */
+export class SessionChanged extends Error {
+  override readonly message = 'Session changed';
+}
+
 export interface AccountChange extends Pick<SessionActions, 'signInWithBackendSession' | 'logout'> {
   /** The server list, the subscription, the snapshot and the cached answers of whoever was here before. */
   clearAccountData(): Promise<void>;
@@ -181,7 +186,7 @@ export function accountChange(session: Session): AccountChange {
 
       const change = await beginChange();
       const giveWay = () => {
-        if (change.isOvertaken()) throw new Error('Session changed');
+        if (change.isOvertaken()) throw new SessionChanged();
       };
       let entered = false;
       try {

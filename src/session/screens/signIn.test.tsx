@@ -80,6 +80,16 @@ describe('welcome', () => {
     expect(await storage.getAuthToken()).toBeNull();
   });
 
+  test('a sign-in that this device could not finish is told too', async () => {
+    const { session, services } = await openApplication();
+    await askForCode();
+    await typeCode('424242');
+    services.catalogue.clearCache.mockRejectedValueOnce(new Error('The disk is full'));
+    await press('Sign in');
+    await screen.findByText("Couldn't sign in. Please try again.");
+    expect(session.getValue().isAuthenticated).toBe(false);
+  });
+
   test('an address of several accounts leads to the support', async () => {
     const alert = jest.spyOn(Alert, 'alert').mockImplementation(() => undefined);
     await openApplication();

@@ -1,5 +1,5 @@
 import type { User } from '@/core/records';
-import { storage } from '@/core/storage';
+import { SessionChanged } from '../accountChange';
 import { useAuth } from '../useAuth';
 
 /** What every kind of sign-in brings, as the backend sent it. */
@@ -24,7 +24,6 @@ export function useSessionEntry() {
     subscription,
     role,
   }: SignInAnswer): Promise<SessionEntry> => {
-    const epoch = storage.getSessionEpoch();
     try {
       await signInWithBackendSession(accessToken, user as User | undefined, subscription, {
         guestMode: false,
@@ -32,9 +31,8 @@ export function useSessionEntry() {
         refreshToken,
       });
       return 'entered';
-    } catch {
-      // The entry itself raises the epoch by one.
-      return storage.getSessionEpoch() > epoch + 1 ? 'overtaken' : 'failed';
+    } catch (error) {
+      return error instanceof SessionChanged ? 'overtaken' : 'failed';
     }
   };
 }
