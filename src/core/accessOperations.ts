@@ -1,41 +1,30 @@
 import { randomUUID } from '@/platform/random';
-import { asRecord, type JsonRecord } from './jsonRecord';
+import { asRecord } from './jsonRecord';
+import {
+  isFinal,
+  MOST_INTENTS,
+  operationPayload,
+  operationReceipt,
+  readIntents,
+  type AccessAction,
+  type OperationIntent,
+  type OperationReceipt,
+} from './operationRecords';
+import type { OperationRequest } from './operationRequests';
 import {
   AccessOperationError,
+  fail,
   isActionProof,
   isNumericId,
   isOperationKey,
-  isRevision,
   isUuid,
 } from './operationRules';
-import type { OperationRequest } from './operationRequests';
 import type { OperationScope } from './records';
 import { createSerialChain } from './serialChain';
 
+export { operationPayload, operationReceipt } from './operationRecords';
 export { operationRequestConfig, operationTransportError, type OperationRequest } from './operationRequests';
 export { AccessOperationError } from './operationRules';
-
-export type AccessAction = 'replace_access' | 'cancel_replacement';
-export type OperationStatus = 'pending' | 'succeeded' | 'failed' | 'compensating' | 'needs_review';
-export type IntentState = 'prepared' | 'sending' | 'unknown' | 'rejected' | 'accepted' | 'terminal';
-
-export interface OperationReceipt {
-  operation_id: string;
-  status: OperationStatus;
-  stage: string;
-  reason: string | null;
-  retry_after_seconds: number | null;
-  result: { old_access_id?: string; new_access_id?: string };
-}
-
-export interface OperationIntent {
-  key: string;
-  action: AccessAction;
-  payload: JsonRecord;
-  state: IntentState;
-  hasBeenSent: boolean;
-  receipt?: OperationReceipt;
-}
 
 export interface AccessJournalDependencies {
   scope(): Promise<OperationScope | null | undefined>;
@@ -46,9 +35,6 @@ export interface AccessJournalDependencies {
   enabled(): Promise<boolean>;
   newKey(): string;
 }
-
-const MOST_INTENTS = 20;
-const UNREADABLE = 'operation_journal_unreadable';
 
 /** Refusals after which the same intent may be sent again with a new proof. */
 const REJECTIONS = [
@@ -223,100 +209,10 @@ export function operationStoreKey(scope: Pick<OperationScope, 'ownerId' | 'insta
   return `access_operation_${scope.ownerId}_${scope.installationId.toLowerCase()}`;
 }
 
-export function operationPayload(action: unknown, value: unknown): JsonRecord {
-  const payload = asRecord(value) ?? fail('invalid_operation_data');
-  if (
-    action === 'cancel_replacement' &&
-    hasExactly(payload, ['operation_id']) &&
-    isUuid(payload.operation_id)
-  ) {
-    return { operation_id: payload.operation_id.toLowerCase() };
-  }
-  const fields = ['old_access_id', 'expected_revision', 'new_device'];
-  if (action !== 'replace_access' || !hasExactly(payload, fields)) fail('invalid_operation_data');
-  const { old_access_id, expected_revision } = payload;
-  if (!isNumericId(old_access_id) || !isRevision(expected_revision)) fail('invalid_operation_data');
-  return { old_access_id, expected_revision, new_device: newDevice(payload.new_device) };
-}
-
-export function operationReceipt(value: unknown): OperationReceipt {
-  const receipt = asRecord(value) ?? fail('invalid_operation_data');
-  const { operation_id, status, stage, reason, retry_after_seconds } = receipt;
-  if (!isUuid(operation_id) || !isOneOf(STATUSES, status) || !isOneOf(STAGES, stage)) {
-    fail('invalid_operation_response');
-  }
-  return {
-    operation_id: operation_id.toLowerCase(),
-    status,
-    stage,
-    reason: reason === null || reason === undefined ? null : isOneOf(REASONS, reason) ? reason : SUPPORT,
-    retry_after_seconds: Number.isInteger(retry_after_seconds)
-      ? Math.min(900, Math.max(1, retry_after_seconds as number))
-      : null,
-    result: status === 'succeeded' ? replacement(receipt.result, stage) : {},
-  };
-}
-
-const STATUSES = ['pending', 'succeeded', 'failed', 'compensating', 'needs_review'] as const;
-const STAGES = [
-  'preparing',
-  'prepared',
-  'revoking',
-  'verifying',
-  'completed',
-  'cancelling',
-  'cancelled',
-  'review',
-] as const;
-const SUPPORT = 'support_review_required';
-const REASONS = [
-  'quota_transfer_required',
-  'legacy_access_requires_review',
-  'revocation_confirmation_pending',
-  SUPPORT,
-  'cancelled',
-  'account_changed',
-  'access_changed',
-  'installation_already_registered',
-  'temporarily_unavailable',
-] as const;
-
-function newDevice(value: unknown): JsonRecord {
-  const fields = ['platform', 'model', 'form_factor', 'display_name'];
-  const device = asRecord(value);
-  if (!device || !hasExactly(device, fields)) fail('invalid_operation_data');
-  const [platform, model, form_factor, display_name] = fields.map((field) => {
-    const text = device[field];
-    if (typeof text !== 'string' || text.length > 255 || /[\u0000-\u001f]/.test(text)) {
-      fail('invalid_operation_data');
-    }
-    return text.trim();
-  });
-  const known =
-    isOneOf(['ios', 'android', 'windows', 'macos'], platform) &&
-    isOneOf(['phone', 'tablet', 'desktop'], form_factor);
-  if (!known || !display_name) fail('invalid_operation_data');
-  return { platform, model, form_factor, display_name };
-}
-
-function replacement(value: unknown, stage: string): OperationReceipt['result'] {
-  const { old_access_id, new_access_id } = asRecord(value) ?? fail('invalid_operation_data');
-  const valid =
-    stage === 'completed' &&
-    isNumericId(old_access_id) &&
-    isNumericId(new_access_id) &&
-    old_access_id !== new_access_id;
-  return valid ? { old_access_id, new_access_id } : fail('invalid_operation_response');
-}
-
 function concerns(receipt: OperationReceipt, intent: OperationIntent): boolean {
   if (intent.receipt && intent.receipt.operation_id !== receipt.operation_id) return false;
   if (intent.action === 'cancel_replacement') return intent.payload.operation_id === receipt.operation_id;
   return receipt.status !== 'succeeded' || receipt.result.old_access_id === intent.payload.old_access_id;
-}
-
-function isFinal(receipt: OperationReceipt): boolean {
-  return receipt.status === 'succeeded' || receipt.status === 'failed';
 }
 
 interface OpenJournal {
@@ -367,63 +263,8 @@ function openJournal(dependencies: AccessJournalDependencies, scope: OperationSc
   return journal;
 }
 
-/** One broken rule makes the whole journal unreadable: a repaired one could repeat or forget an operation. */
-function readIntents(text: string, scope: OperationScope): OperationIntent[] {
-  try {
-    const record = asRecord(JSON.parse(text));
-    const list = record?.intents;
-    const ours =
-      record?.version === 1 &&
-      record.ownerId === scope.ownerId &&
-      record.installationId === scope.installationId;
-    if (!ours || !Array.isArray(list) || list.length > MOST_INTENTS) fail(UNREADABLE);
-    const intents = list.map(readIntent);
-    if (new Set(intents.map(({ key }) => key)).size < intents.length) fail(UNREADABLE);
-    return intents;
-  } catch {
-    fail(UNREADABLE);
-  }
-}
-
-function readIntent(value: unknown): OperationIntent {
-  const { key, action, payload, state, hasBeenSent, receipt: stored } = asRecord(value) ?? fail(UNREADABLE);
-  const receipt = stored === undefined || stored === null ? undefined : operationReceipt(stored);
-  const valid =
-    isOperationKey(key) &&
-    isOneOf(STATES, state) &&
-    typeof hasBeenSent === 'boolean' &&
-    (hasBeenSent || state === 'prepared') &&
-    (receipt !== undefined || (state !== 'accepted' && state !== 'terminal')) &&
-    (state !== 'terminal' || isFinal(receipt!));
-  if (!valid) fail(UNREADABLE);
-  const intent = {
-    key,
-    action: action as AccessAction,
-    payload: operationPayload(action, payload),
-    state,
-    hasBeenSent,
-  };
-  return receipt ? { ...intent, receipt } : intent;
-}
-
-const STATES = ['prepared', 'sending', 'unknown', 'rejected', 'accepted', 'terminal'] as const;
-
-function fail(code: string): never {
-  throw new AccessOperationError(code);
-}
-
 function codeOf(error: unknown): string {
   return error instanceof AccessOperationError ? error.code : 'operation_outcome_unknown';
-}
-
-function hasExactly(record: JsonRecord, fields: readonly string[]): boolean {
-  return (
-    Object.keys(record).length === fields.length && fields.every((field) => Object.hasOwn(record, field))
-  );
-}
-
-function isOneOf<T extends string>(list: readonly T[], value: unknown): value is T {
-  return list.includes(value as T);
 }
 
 function copyOf<T>(value: T): T {

@@ -6,6 +6,10 @@ export class AccessOperationError extends Error {
   }
 }
 
+export function fail(code: string): never {
+  throw new AccessOperationError(code);
+}
+
 const matches =
   (pattern: RegExp) =>
   (value: unknown): value is string =>
