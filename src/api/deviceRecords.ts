@@ -1,5 +1,6 @@
 import { parseValidDate } from '@/core/dates';
 import { asRecord, firstPresent, firstString, withoutAbsent, type JsonRecord } from '@/core/jsonRecord';
+import { isRevision } from '@/core/operationRules';
 import type { Device, DevicePlatform, DeviceType, FormFactor } from '@/core/records';
 
 import {
@@ -21,8 +22,6 @@ export {
   normalizeFormFactor,
 } from './deviceHints';
 
-const REVISION = /^[0-9a-f]{64}$/;
-
 export function normalizeDevice(entry: unknown): Device {
   const record = asRecord(entry) ?? {};
   const text = (...keys: string[]) => firstString(record, keys);
@@ -38,7 +37,7 @@ export function normalizeDevice(entry: unknown): Device {
 
   return withoutAbsent<Device>({
     id: String(record.id ?? clientDeviceId ?? ''),
-    replacementRevision: revisionFrom(record.replacementRevision),
+    replacementRevision: isRevision(record.replacementRevision) ? record.replacementRevision : undefined,
     telegramId: String(firstPresent(record, ['telegramId', 'telegram_id']) ?? ''),
     name: text('name', 'deviceName', 'device_name', 'modelName', 'model_name') ?? 'Устройство',
     type,
@@ -108,10 +107,6 @@ function merge(into: Map<string, Device>, key: string, candidate: Device): void 
 function timeOf(device: Device): number {
   const time = device.lastSeenAt || device.lastActive || device.createdAt;
   return time ? (parseValidDate(time)?.getTime() ?? NaN) : 0;
-}
-
-function revisionFrom(value: unknown): string | undefined {
-  return typeof value === 'string' && REVISION.test(value) ? value : undefined;
 }
 
 function kindFrom(value: unknown): Device['kind'] | undefined {

@@ -192,18 +192,18 @@ export class Transport {
 
     // The refresh token is read first: if another request renews the tokens meanwhile, the access token
     // read after it is already the new one, and the spent refresh token isn't used.
-    const refreshToken = await storage.getRefreshToken().catch((error: unknown) => ({ error }));
+    const refreshToken = await storage.getRefreshToken().catch(() => undefined);
     const storedToken = await storage.getAuthToken();
     requireEpoch(epoch);
     if (storedToken && storedToken !== request._authToken) return this.resend(request, { _retry: true });
 
+    if (refreshToken === undefined) throw failure; // unreadable isn't absent
     if (!refreshToken) {
       await storage.clearAuth();
       requireEpoch(epoch);
       callUnobserved(sessionHandlers.authErrorHandler);
       throw failure;
     }
-    if (typeof refreshToken !== 'string') throw failure;
     try {
       await this.refreshTokenOnce(refreshToken);
     } catch (refreshFailure) {

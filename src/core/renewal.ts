@@ -1,9 +1,7 @@
 import { parseValidDate } from './dates';
 import { asRecord } from './jsonRecord';
+import { isRevision, isUuid } from './operationRules';
 import type { RenewalRetentionOffer, RenewalSummary } from './records';
-
-const REVISION = /^[0-9a-f]{64}$/;
-const UUID = /^[0-9a-f]{8}-(?:[0-9a-f]{4}-){3}[0-9a-f]{12}$/i;
 
 /** What the next automatic charge will be. A record with one wrong field counts as none: it is about money. */
 export function normalizeRenewalSummary(value: unknown): RenewalSummary | null {
@@ -15,8 +13,7 @@ export function normalizeRenewalSummary(value: unknown): RenewalSummary | null {
     typeof enabled === 'boolean' &&
     typeof payment_method_available === 'boolean' &&
     currency === 'RUB' &&
-    typeof revision === 'string' &&
-    REVISION.test(revision) &&
+    isRevision(revision) &&
     (amount_minor === null || isIntegerWithin(amount_minor, 0, Number.MAX_SAFE_INTEGER)) &&
     (period_days === null || isIntegerWithin(period_days, 1, 366)) &&
     (next_charge_at === null || isDateText(next_charge_at));
@@ -41,8 +38,7 @@ export function normalizeRenewalOffer(
   if (!offer || !summary?.enabled || !summary.payment_method_available) return null;
   const { offer_id, percent, amount_minor, currency, period_days, next_charge_at, expires_at } = offer;
   const valid =
-    typeof offer_id === 'string' &&
-    UUID.test(offer_id) &&
+    isUuid(offer_id) &&
     isIntegerWithin(percent, 1, 99) &&
     summary.amount_minor !== null &&
     isIntegerWithin(amount_minor, 1, summary.amount_minor - 1) &&

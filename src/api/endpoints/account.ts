@@ -7,7 +7,6 @@ import type { OperationRequest } from '@/core/accessOperations';
 import { BUILD_ENV } from '@/core/config';
 import type { GuestRegistration, MobileMe, User } from '@/core/records';
 import { storage } from '@/core/storage';
-import { computeDaysLeftFromExpiresAt } from '@/core/subscription';
 
 import { resultOf } from './envelope';
 
@@ -93,7 +92,7 @@ export async function getAppUserStatus() {
   const trialEnd = stringFrom(account?.trial_ends_at);
   const data = {
     guest_id: stringFrom(user.id) ?? (subscription.id || 'guest'),
-    trial_days_left: subscription.daysLeft ?? computeDaysLeftFromExpiresAt(trialEnd),
+    trial_days_left: subscription.daysLeft,
     trial_end: trialEnd ?? subscription.expiresAt ?? new Date().toISOString(),
     is_active: subscription.isActive,
   };

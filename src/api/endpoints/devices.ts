@@ -238,7 +238,7 @@ export function getLocations(): Promise<ApiResult<Location[]>> {
 export async function pingLocations(locations: Location[]): Promise<ApiResult<Location[]>> {
   try {
     const uriById = await storage.getVlessUriById();
-    return { success: true, data: await applyTcpPingsToLocations(locations, uriById ?? {}) };
+    return { success: true, data: await applyTcpPingsToLocations(locations, uriById) };
   } catch (failure) {
     return handleError(failure);
   }

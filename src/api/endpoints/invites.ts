@@ -1,4 +1,4 @@
-import { persistMobileSessionTokens } from '@/api/accountRecords';
+import { normalizeRole, persistMobileSessionTokens } from '@/api/accountRecords';
 import { firstString, handleError } from '@/api/result';
 import type { ApiEnvelope, ApiFailure, ApiResult } from '@/api/result';
 import { api } from '@/api/transport';
@@ -58,7 +58,8 @@ export function claimDeviceInvite(
     async (answer) => {
       const accessToken = await persistMobileSessionTokens(answer);
       if (!accessToken) throw new Error('Отсутствует access token в ответе claim');
-      const role = claimedRole(firstString(answer, ['role', 'user_role', 'device_role']));
+      // A claim takes the role text at its word, unlike the other sign-ins.
+      const role = normalizeRole(firstString(answer, ['role', 'user_role', 'device_role']), 'child');
       await storage.setUserRole(role);
       await storage.setCurrentDeviceId(deviceId);
       const refreshToken = answer.refreshToken ?? answer.refresh_token;
@@ -72,11 +73,6 @@ export function claimDeviceInvite(
     },
     'Неверный ответ claim',
   );
-}
-
-/** A claim takes the role text at its word, unlike the other sign-ins. */
-function claimedRole(text: string | undefined): SessionRole {
-  return text === 'owner' || text === 'guest' ? text : 'child';
 }
 
 type PairingAnswer<T> = ApiEnvelope<T> | ApiFailure;
