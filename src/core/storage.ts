@@ -84,7 +84,10 @@ const changeLocationConfigs = createSerialChain();
 
 /** Where the application keeps its state: plain texts in the key-value store, secrets in the keychain. */
 export const storage = {
-  /** Raised at the start of every sign-in and logout; work that awaits compares it before it goes on. */
+  /**
+   * Work that awaits compares it before it goes on. Only sign-ins and logouts raise it: at their start, and again
+   * when the old tokens go. How often it was raised says nothing.
+   */
   getSessionEpoch: (): number => sessionEpoch,
   invalidateSession(): void {
     sessionEpoch++;

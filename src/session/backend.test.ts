@@ -118,6 +118,22 @@ test('servers that are fetched again while a logout tells the backend do not sta
   expect(simulated.vpn.received().failoverPool).toEqual([]);
 });
 
+test('tokens of the previous account that are renewed during a sign-in do not replace the new ones', async () => {
+  const session = startApplication();
+  await until(session, (state) => state.isAuthenticated && !state.isLoading);
+  expireAccessTokens(backend.state);
+  backend.state.control.faults.push({ path: '/auth/refresh/', delayMs: 500 });
+  let read: Promise<unknown> | undefined;
+  jest.spyOn(session.services.vpn, 'disconnect').mockImplementationOnce(async () => {
+    read = apiService.getDevices();
+    await new Promise((resolve) => setTimeout(resolve, 200));
+  });
+  await session.signInWithBackendSession('token of Bob', { id: '2', email: 'bob@example.org' }, null);
+  await read;
+  expect(backend.state.control.faults).toEqual([]);
+  expect(await storage.getAuthToken()).toBe('token of Bob');
+});
+
 test('a session that the backend refuses to renew ends on this device', async () => {
   const session = startApplication();
   await until(session, (state) => state.isAuthenticated && !state.isLoading);
