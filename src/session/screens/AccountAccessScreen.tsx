@@ -44,7 +44,7 @@ export function AccountAccessScreen() {
           icon="telegram"
           title={t(isBinding ? 'accountAccess.linkTelegram' : 'accountAccess.continueTelegram')}
           loading={telegram.busy}
-          disabled={email.busy || telegram.busy}
+          disabled={email.busy}
           onPress={access.continueWithTelegram}
         />
       ) : null}

@@ -50,13 +50,7 @@ function AddressStep({ access }: { access: AccountAccess }) {
         onSubmitEditing={access.sendCode}
         error={errorKey ? t(errorKey) : undefined}
       />
-      <CRButton
-        icon="mail"
-        title={t('auth.getCode')}
-        loading={busy}
-        disabled={busy}
-        onPress={access.sendCode}
-      />
+      <CRButton icon="mail" title={t('auth.getCode')} loading={busy} onPress={access.sendCode} />
     </>
   );
 }
@@ -81,7 +75,7 @@ function CodeStep({ access, isLogin }: AccountEmailCardProps) {
       <CRButton
         title={t(isLogin ? 'auth.signIn' : 'accountAccess.saveAccount')}
         loading={busy}
-        disabled={busy || access.code.length !== 6}
+        disabled={access.code.length !== 6}
         onPress={access.confirmCode}
       />
       <CRButton kind="ghost" title={t('auth.changeEmail')} disabled={busy} onPress={access.changeEmail} />

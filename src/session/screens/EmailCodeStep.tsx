@@ -49,12 +49,7 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
       </View>
       <CRCodeInput value={code} onChangeText={onChangeCode} autoFocus />
       <View style={styles.buttons}>
-        <CRButton
-          title={t('auth.signIn')}
-          loading={busy}
-          disabled={busy || code.length < 6}
-          onPress={onSubmit}
-        />
+        <CRButton title={t('auth.signIn')} loading={busy} disabled={code.length < 6} onPress={onSubmit} />
         <CRButton kind="ghost" title={t('auth.changeEmail')} onPress={onChangeEmail} />
       </View>
     </>

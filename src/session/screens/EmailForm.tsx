@@ -13,7 +13,7 @@ interface EmailFormProps {
 }
 
 /** Asks for the address that a one-time code goes to. */
-export function EmailForm({ email, onChangeEmail, busy, disabled = busy, onSubmit }: EmailFormProps) {
+export function EmailForm({ email, onChangeEmail, busy, disabled, onSubmit }: EmailFormProps) {
   const { t } = useTranslation();
   return (
     <View style={styles.form}>

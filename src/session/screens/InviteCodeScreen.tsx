@@ -43,7 +43,7 @@ export function InviteCodeScreen() {
       <CRButton
         title={t('invite.linkDevice')}
         loading={busy}
-        disabled={busy || code.length < CODE_LENGTH}
+        disabled={code.length < CODE_LENGTH}
         onPress={claim}
       />
     </SignInPage>

@@ -53,7 +53,7 @@ export function RegisterScreen() {
           <CRButton
             title={t('auth.registerButton')}
             loading={busy}
-            disabled={busy || code.length < 6}
+            disabled={code.length < 6}
             onPress={registration.register}
           />
           <CRButton kind="ghost" title={t('auth.changeEmail')} onPress={registration.changeEmail} />

@@ -46,20 +46,20 @@ export function WelcomeMethods({ welcome }: { welcome: Welcome }) {
         email={welcome.email}
         onChangeEmail={welcome.setEmail}
         busy={busy === 'email'}
-        disabled={isBlocked}
+        disabled={isBlocked('email')}
         onSubmit={welcome.sendCode}
       />
       <View style={styles.others}>
         <AppleButton
           loading={busy === 'apple'}
-          disabled={isBlocked}
+          disabled={isBlocked('apple')}
           onPress={() => void welcome.signInWithApple()}
         />
         <AltBtn
           icon={<SvgIcon name="devices" size={21} color={accent} />}
           label={t('auth.enterInviteCode')}
           sub={t('auth.inviteCodeSub')}
-          disabled={isBlocked}
+          disabled={isBlocked()}
           onPress={() => navigation.navigate('InviteCode')}
         />
       </View>
@@ -70,7 +70,7 @@ export function WelcomeMethods({ welcome }: { welcome: Welcome }) {
         size="md"
         title={t('auth.continueFree')}
         loading={busy === 'guest'}
-        disabled={isBlocked}
+        disabled={isBlocked('guest')}
         onPress={() => void welcome.continueFree()}
       />
       <CRText tone="tertiary" style={styles.hint}>

@@ -34,8 +34,8 @@ export function useRequest() {
 
   return {
     busy,
-    /** Whether another request may not start now. */
-    isBlocked: busy !== null && busy !== 'telegram',
+    /** Whether another request is in the way of this one. */
+    isBlocked: (kind?: RequestKind) => busy !== null && busy !== 'telegram' && busy !== kind,
     notice,
     run,
     say: setNotice,
