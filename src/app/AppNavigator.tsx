@@ -13,7 +13,7 @@ import { analyticsService } from '@/telemetry/analyticsService';
 import { useTheme } from '@/ui/theme';
 import { rootNavigationRef } from './navigation';
 import { usePushRegistration } from './pushRegistration';
-import { isRouteAvailable, SCREENS, type RouteName, type RouteParams } from './routes';
+import { isRouteAvailable, SCREENS, WITHOUT_HEADER, type RouteName, type RouteParams } from './routes';
 import { usePendingGift } from './usePendingGift';
 
 const Stack = createNativeStackNavigator<RouteParams>();
@@ -117,7 +117,7 @@ export function AppNavigator({ onReady }: AppNavigatorProps) {
       onReady={reports.onReady}
       onStateChange={reports.onStateChange}
     >
-      <Stack.Navigator screenOptions={{ headerShown: false }}>
+      <Stack.Navigator screenOptions={WITHOUT_HEADER}>
         {/* A new key empties the history: nobody goes back into another's session. */}
         <Stack.Group navigationKey={isAuthenticated ? 'main-stack' : 'auth-Welcome'}>
           {stack.filter(isRouteAvailable).map((name) => (

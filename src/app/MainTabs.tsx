@@ -9,7 +9,7 @@ import { useSafeAreaInsets } from '@/platform/safeArea';
 import { useUpsellState } from '@/session/upsell';
 import { useRedesignTokens } from '@/ui/redesign';
 import { CustomTabBarV2 } from './CustomTabBarV2';
-import { isRouteAvailable, SCREENS, type TabName, type TabParams } from './routes';
+import { isRouteAvailable, SCREENS, WITHOUT_HEADER, type TabName, type TabParams } from './routes';
 
 const Tab = createBottomTabNavigator<TabParams>();
 
@@ -40,7 +40,7 @@ export function MainTabs() {
       // A single tab leaves nothing to choose.
       tabBar={(props) => (TABS.length > 1 ? <CustomTabBarV2 {...props} /> : null)}
       screenOptions={{
-        headerShown: false,
+        ...WITHOUT_HEADER,
         lazy: true,
         freezeOnBlur: true,
         sceneStyle: { backgroundColor: paper, paddingBottom: Math.max(bottom, 8) },

@@ -11,6 +11,10 @@ const VERSION_KEY = '@corvath:vpn_privacy_disclosure';
 const CHOICE_KEY = '@settings:analytics';
 const { entries, controls } = simulated.keyValue;
 
+// The steps' own time counts, not that of a busy machine.
+beforeEach(() => jest.useFakeTimers());
+afterEach(() => jest.useRealTimers());
+
 const press = (name: string) => fireEvent.press(screen.getByRole('button', { name }));
 
 describe('the privacy notice', () => {
@@ -58,7 +62,8 @@ describe('the privacy notice', () => {
 });
 
 describe('the VPN disclosure', () => {
-  let answer: boolean | undefined;
+  const TITLE = 'Data used by the VPN';
+  let answer: { given: boolean; sheetIsGone: boolean } | undefined;
   const ask = async () => {
     render(
       <ThemeProvider>
@@ -66,8 +71,10 @@ describe('the VPN disclosure', () => {
       </ThemeProvider>,
     );
     answer = undefined;
-    act(() => void requestAndroidVpnConsent().then((given) => (answer = given)));
-    await screen.findByText('Data used by the VPN');
+    void requestAndroidVpnConsent().then((given) => {
+      answer = { given, sheetIsGone: screen.queryByText(TITLE) === null };
+    });
+    await screen.findByText(TITLE);
   };
 
   test('the connect goes on when the consent is recorded and the sheet gone', async () => {
@@ -78,9 +85,7 @@ describe('the VPN disclosure', () => {
     await screen.findByText('Something went wrong. Please try again.');
     press('Agree and connect');
     press('Agree and connect');
-    await waitFor(() => expect(screen.queryByText('Data used by the VPN')).toBeNull());
-    expect(answer).toBeUndefined();
-    await waitFor(() => expect(answer).toBe(true));
+    await waitFor(() => expect(answer).toEqual({ given: true, sheetIsGone: true }));
     expect(record).toHaveBeenCalledTimes(2);
     record.mockRestore();
   });
@@ -88,7 +93,7 @@ describe('the VPN disclosure', () => {
   test('declining records nothing', async () => {
     await ask();
     press("Don't connect yet");
-    await waitFor(() => expect(answer).toBe(false));
+    await waitFor(() => expect(answer).toEqual({ given: false, sheetIsGone: true }));
     expect(await simulated.vpn.module.hasVpnDataConsent?.()).toBe(false);
   });
 });

@@ -122,6 +122,9 @@ export const SCREENS: { readonly [name in RouteName | TabName]?: LoadScreen } = 
   CheckoutEmailSignIn: () => require('@/session/screens/WelcomeScreen').WelcomeScreen,
 };
 
+/** The screens draw their own. The library would load and create one for each even if it's never shown. */
+export const WITHOUT_HEADER = { headerShown: false, header: () => null };
+
 /** Ask before offering a way to a screen: one that doesn't exist yet is never reached. */
 export function isRouteAvailable(name: RouteName | TabName): boolean {
   return Object.hasOwn(SCREENS, name);

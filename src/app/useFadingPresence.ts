@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import type { Animated } from 'react-native';
-import { createInteractionHandle } from '@/core/afterInteractions';
 import { fade, useAnimatedValue } from '@/ui/animation';
 import { useReducedMotion } from '@/ui/useReducedMotion';
 
@@ -16,18 +15,17 @@ export function useFadingPresence(visible: boolean): { isPresent: boolean; opaci
     setWasVisible(visible);
     setLeaving(!visible && !reduced);
   }
+  const isPresent = visible || (isLeaving && !reduced);
   useEffect(() => {
-    if (reduced) {
+    if (reduced || !isPresent) {
       opacity.setValue(visible ? 1 : 0);
       return;
     }
-    const endInteraction = createInteractionHandle();
     const animation = fade(opacity, visible ? 1 : 0, FADE_MS);
     animation.start(({ finished }) => {
-      endInteraction();
       if (finished) setLeaving(false);
     });
     return () => animation.stop();
-  }, [visible, reduced, opacity]);
-  return { isPresent: visible || (isLeaving && !reduced), opacity };
+  }, [visible, isPresent, reduced, opacity]);
+  return { isPresent, opacity };
 }

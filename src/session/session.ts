@@ -1,3 +1,4 @@
+import { replaceEqualDeep } from '@tanstack/react-query';
 import { storage } from '@/core/storage';
 import { createStore, type Store } from '@/core/store';
 import { accountOperations, type AccountOperations } from './account';
@@ -49,10 +50,8 @@ export function createSession(services: SessionServices): Session {
     store,
     set(patch: Partial<SessionState>) {
       const state = store.get();
-      const changes = Object.entries(patch).some(
-        ([name, value]) => !Object.is(value, state[name as keyof SessionState]),
-      );
-      if (changes) store.set({ ...state, ...patch });
+      // What an answer only repeats keeps its identity, so that no screen is drawn again for it.
+      store.set(replaceEqualDeep(state, { ...state, ...patch }));
     },
     sameAccount() {
       const epoch = storage.getSessionEpoch();

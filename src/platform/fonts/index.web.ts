@@ -34,7 +34,8 @@ const MONO = {
 const SANS = ['sans-serif-medium', 'Corvath Sans'];
 /** Several systems have no country flags among their emoji. */
 const FLAG_FAMILY = 'Corvath Flags';
-const SANS_STACK = `"${FLAG_FAMILY}", "Corvath Sans", system-ui, "Noto Color Emoji", sans-serif`;
+// Chromium searches the system for "sans-serif", once for each size of text, even if nothing needs it.
+const SANS_STACK = `"${FLAG_FAMILY}", "Corvath Sans", system-ui, "Noto Color Emoji"`;
 
 export function fontStack(family: string | undefined): string {
   return family && Object.hasOwn(MONO, family) ? `"${family}", ui-monospace, monospace` : SANS_STACK;
