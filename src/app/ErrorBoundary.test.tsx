@@ -1,5 +1,6 @@
 import { fireEvent, render, screen, waitFor } from '@testing-library/react-native';
 import { Text } from 'react-native';
+import { bootSplash } from '@/platform/bootSplash';
 import * as diagnostics from '@/telemetry/diagnostics';
 import { ThemeProvider } from '@/ui/theme';
 import { ErrorBoundary } from './ErrorBoundary';
@@ -15,8 +16,12 @@ function Screen() {
   return <Text>fine</Text>;
 }
 
+beforeEach(() => jest.useFakeTimers());
+afterEach(() => jest.useRealTimers());
+
 test('a broken screen is reported, and drawn anew when the user asks for it', async () => {
   jest.spyOn(console, 'error').mockImplementation(() => undefined);
+  const hideSplash = jest.spyOn(bootSplash, 'hide').mockResolvedValue();
   const report = jest.spyOn(diagnostics, 'reportError').mockResolvedValue('queued');
   render(
     <ThemeProvider>
@@ -26,6 +31,7 @@ test('a broken screen is reported, and drawn anew when the user asks for it', as
     </ThemeProvider>,
   );
   screen.getByText('Something went wrong');
+  await waitFor(() => expect(hideSplash).toHaveBeenCalled());
   await waitFor(() => expect(report).toHaveBeenCalledTimes(1));
   const [code, message, context] = report.mock.calls[0]!;
   expect([code, message]).toEqual(['JS_RENDER_ERROR', 'TypeError: no such field']);

@@ -6,6 +6,7 @@ import { Text } from '@/platform/text';
 import { reportError } from '@/telemetry/diagnostics';
 import { useTheme } from '@/ui/theme';
 import { Fonts, radius, sizes } from '@/ui/tokens';
+import { BootSplashGate } from './BootSplashGate';
 
 interface ErrorBoundaryProps {
   children: ReactNode;
@@ -58,6 +59,8 @@ function ErrorFallback({ onReset }: { onReset: () => void }) {
   const { t } = useTranslation();
   return (
     <View style={[styles.screen, { backgroundColor: theme.background }]}>
+      {/* An error of the first drawing takes the application's own gate with it. */}
+      <BootSplashGate />
       <View style={styles.column}>
         <Text aria-hidden style={[styles.sign, { color: theme.textPrimary }]}>
           ⚠️

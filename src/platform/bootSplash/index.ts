@@ -2,6 +2,7 @@ import * as SplashScreen from 'expo-splash-screen';
 
 /** The picture that the system shows until the application has drawn itself. */
 export const bootSplash = {
+  /** Without this it goes as soon as there is any view, drawn or not. */
   keep(): void {
     void SplashScreen.preventAutoHideAsync().catch(() => undefined);
   },

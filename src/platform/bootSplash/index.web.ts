@@ -1,6 +1,5 @@
 /** The page's own splash, which index.html draws before any script has run. */
 export const bootSplash = {
-  keep(): void {},
   async hide({ fade }: { fade: boolean }): Promise<void> {
     const splash = document.getElementById('boot-splash');
     if (!splash) return;
