@@ -1,23 +1,21 @@
-import * as Library from 'expo-haptics';
-import { Vibration } from 'react-native';
+import { AndroidHaptics, performAndroidHapticsAsync } from 'expo-haptics';
 import type { HapticKind, Haptics } from './types';
 
-const IMPACT = {
-  light: Library.ImpactFeedbackStyle.Light,
-  medium: Library.ImpactFeedbackStyle.Medium,
-  heavy: Library.ImpactFeedbackStyle.Heavy,
-};
-const NOTIFICATION = {
-  success: Library.NotificationFeedbackType.Success,
-  warning: Library.NotificationFeedbackType.Warning,
-  error: Library.NotificationFeedbackType.Error,
+/** The system's own effects: unlike plain vibrations they stay off where the user switched touch feedback off. */
+const EFFECTS: Record<HapticKind, AndroidHaptics> = {
+  selection: AndroidHaptics.Clock_Tick,
+  light: AndroidHaptics.Keyboard_Tap,
+  medium: AndroidHaptics.Context_Click,
+  heavy: AndroidHaptics.Long_Press,
+  success: AndroidHaptics.Confirm,
+  warning: AndroidHaptics.Long_Press,
+  error: AndroidHaptics.Reject,
 };
 
 export const haptics: Haptics = {
-  async perform(kind: HapticKind) {
-    if (kind === 'selection') await Library.selectionAsync();
-    else if (kind in IMPACT) await Library.impactAsync(IMPACT[kind as keyof typeof IMPACT]);
-    else await Library.notificationAsync(NOTIFICATION[kind as keyof typeof NOTIFICATION]);
-  },
-  vibrate: (ms) => Vibration.vibrate(ms),
+  // Android 10 and older lack two of them.
+  perform: (kind) =>
+    performAndroidHapticsAsync(EFFECTS[kind]).catch(() =>
+      performAndroidHapticsAsync(AndroidHaptics.Long_Press),
+    ),
 };

@@ -5,7 +5,4 @@ export const haptics: Haptics = {
   async perform(kind) {
     navigator.vibrate?.(kind === 'heavy' || kind === 'error' ? 30 : 10);
   },
-  vibrate: (ms) => {
-    navigator.vibrate?.(ms);
-  },
 };

@@ -3,5 +3,4 @@ export type HapticKind = 'selection' | 'light' | 'medium' | 'heavy' | 'success' 
 /** Fails where the device has no such motor. */
 export interface Haptics {
   perform(kind: HapticKind): Promise<void>;
-  vibrate(ms: number): void;
 }
