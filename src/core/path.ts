@@ -7,7 +7,8 @@ function segment(value: string | number): string {
   const text = String(value);
   // "." and ".." survive percent-encoding and would be taken as steps through the path.
   if (text === '.' || text === '..') return text.replace(/\./g, '%252E');
-  return encodeURIComponent(text.toWellFormed ? text.toWellFormed() : text.replace(LONE_SURROGATE, '\uFFFD'));
+  return encodeURIComponent(text.replace(HALF_CHARACTERS, '\uFFFD'));
 }
 
-const LONE_SURROGATE = /[\uD800-\uDBFF](?![\uDC00-\uDFFF])|(?<![\uD800-\uDBFF])[\uDC00-\uDFFF]/g;
+/** Halves of a surrogate pair, which can't be encoded. */
+const HALF_CHARACTERS = /[\uD800-\uDFFF]/gu;

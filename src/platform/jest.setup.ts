@@ -35,17 +35,7 @@ jest.mock('@react-native-community/netinfo', () => {
   };
 });
 
-jest.mock('expo-localization', () => ({
-  getLocales: () => [{ languageTag: 'en-US', languageCode: 'en', regionCode: 'US' }],
-}));
-
-jest.mock('expo-crypto', () => {
-  const crypto = require('node:crypto');
-  return {
-    randomUUID: () => crypto.randomUUID(),
-    getRandomBytes: (count: number) => new Uint8Array(crypto.randomBytes(count)),
-  };
-});
+jest.mock('expo-crypto', () => ({ randomUUID: () => require('node:crypto').randomUUID() }));
 
 /** As in a build without the service's settings. */
 jest.mock('@react-native-firebase/crashlytics', () => ({
@@ -65,9 +55,6 @@ jest.mock('expo-clipboard', () => ({
 }));
 
 jest.mock('expo-haptics', () => ({
-  selectionAsync: jest.fn(async () => undefined),
-  impactAsync: jest.fn(async () => undefined),
-  notificationAsync: jest.fn(async () => undefined),
-  ImpactFeedbackStyle: { Light: 'light', Medium: 'medium', Heavy: 'heavy' },
-  NotificationFeedbackType: { Success: 'success', Warning: 'warning', Error: 'error' },
+  AndroidHaptics: {},
+  performAndroidHapticsAsync: async () => undefined,
 }));

@@ -6,6 +6,8 @@ import {
   DeviceEventEmitter,
   Linking,
   NativeModules,
+  Share,
+  type ShareContent,
 } from 'react-native';
 import { simulated } from './testing';
 
@@ -23,10 +25,11 @@ AppState.addEventListener = ((_type: string, listener: (state: string) => void) 
 })) as typeof AppState.addEventListener;
 
 Linking.getInitialURL = async () => world.launchLink;
+Linking.canOpenURL = async (url: string) => /^(https?|mailto):/i.test(url) || world.foreignApps;
 Linking.openURL = async (url: string) => {
   world.openedLinks.push(url);
+  if (!(await Linking.canOpenURL(url))) throw new Error(`No application opens ${url}`);
 };
-Linking.canOpenURL = async (url: string) => /^(https?|mailto):/i.test(url) || world.foreignApps;
 Linking.openSettings = async () => {
   world.openedLinks.push('settings:');
 };
@@ -50,8 +53,19 @@ Appearance.addChangeListener = ((listener: (event: { colorScheme: string }) => v
 })) as unknown as typeof Appearance.addChangeListener;
 
 AccessibilityInfo.isReduceMotionEnabled = async () => world.appearance.get().reduceMotion;
+AccessibilityInfo.addEventListener = ((event: string, listener: (on: boolean) => void) => ({
+  remove:
+    event === 'reduceMotionChanged'
+      ? world.appearance.subscribe(() => listener(world.appearance.get().reduceMotion))
+      : () => undefined,
+})) as unknown as typeof AccessibilityInfo.addEventListener;
 AccessibilityInfo.announceForAccessibility = (text: string) => {
   world.announced.push(text);
+};
+
+Share.share = async (content: ShareContent) => {
+  world.shared.push(content as { message: string });
+  return { action: Share.sharedAction };
 };
 
 beforeEach(() => simulated.reset());

@@ -1,8 +1,10 @@
+import { appearance } from './appearance';
 import { appState } from './appState';
 import { keychain } from './keychain';
 import { keyValueStore } from './keyValueStore';
 import { links } from './links';
 import { networkState } from './network';
+import { shareText } from './share';
 import { simulated } from './testing';
 import { subscribeVpnStatus, VPNNativeModule, type VPNStatusEvent } from './vpnModule';
 
@@ -51,17 +53,27 @@ test('network, foreground and links reach their listeners until they are removed
     networkState.subscribe((state) => seen.push(state.type)),
     appState.subscribe((state) => seen.push(state)),
     links.subscribe((url) => seen.push(url)),
+    appearance.subscribeReduceMotion((on) => seen.push(on)),
   ];
   const act = () => {
     simulated.setNetwork('cellular');
     simulated.world.appState.set('background');
     simulated.world.links.emit('zavoruzazu://home');
+    simulated.world.appearance.set((settings) => ({ ...settings, reduceMotion: true }));
   };
   act();
-  expect(seen).toEqual(['wifi', 'cellular', 'background', 'zavoruzazu://home']);
+  expect(seen).toEqual(['wifi', 'cellular', 'background', 'zavoruzazu://home', true]);
   stops.forEach((stop) => stop());
   simulated.reset();
   act();
-  expect(seen).toHaveLength(4);
+  expect(seen).toHaveLength(5);
   expect((await networkState.fetch()).cellularGeneration).toBe('4g');
+});
+
+test('what leaves for other applications can be looked at, and is refused where there are none', async () => {
+  expect(await shareText({ message: 'Join', url: 'https://one.example' })).toBe(true);
+  expect(simulated.world.shared).toEqual([{ message: 'Join\nhttps://one.example' }]);
+  await links.openURL('market://details');
+  simulated.world.foreignApps = false;
+  await expect(links.openURL('market://details')).rejects.toThrow('No application');
 });

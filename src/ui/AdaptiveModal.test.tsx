@@ -1,4 +1,4 @@
-import { fireEvent } from '@testing-library/react-native';
+import { act, fireEvent } from '@testing-library/react-native';
 import { simulated } from '@/platform/testing';
 import { CRText } from './CRText';
 import { AdaptiveModal, type AdaptiveModalProps } from './AdaptiveModal';
@@ -50,7 +50,7 @@ test.each([
   [{ dy: -80, vy: -2 }, 0],
 ])('a sheet dragged by %p closes %d times, with and without motion', async (gesture, times) => {
   for (const reduceMotion of [false, true]) {
-    simulated.world.appearance.set((settings) => ({ ...settings, reduceMotion }));
+    act(() => simulated.world.appearance.set((settings) => ({ ...settings, reduceMotion })));
     const drags = recordDrags();
     const { onClose } = await open({ variant: 'sheet' });
     drags.drag(gesture);

@@ -1,15 +1,14 @@
 /** What the build's environment may set; a missing setting is the empty text. */
-export const SETTING_NAMES = [
-  'API_BASE_URL',
-  'API_FALLBACK_URL',
-  'WEB_ORIGIN',
-  'TELEGRAM_BOT_USERNAME',
-  'SUPPORT_TELEGRAM',
-  'SUPPORT_EMAIL',
-  'SENTRY_DSN',
-  'APPMETRICA_API_KEY',
-  'APP_ENV',
-  'BUILD_NUMBER',
-] as const;
-
-export type BuildSettings = Record<(typeof SETTING_NAMES)[number], string>;
+export type BuildSettings = Record<
+  | 'API_BASE_URL'
+  | 'API_FALLBACK_URL'
+  | 'WEB_ORIGIN'
+  | 'TELEGRAM_BOT_USERNAME'
+  | 'SUPPORT_TELEGRAM'
+  | 'SUPPORT_EMAIL'
+  | 'SENTRY_DSN'
+  | 'APPMETRICA_API_KEY'
+  | 'APP_ENV'
+  | 'BUILD_NUMBER',
+  string
+>;

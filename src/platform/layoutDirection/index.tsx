@@ -1,4 +1,3 @@
-import { getLocales } from 'expo-localization';
 import type { ReactNode } from 'react';
 import { I18nManager, View, type ViewProps } from 'react-native';
 import type { LayoutDirection } from './types';
@@ -8,7 +7,6 @@ export const layoutDirection: LayoutDirection = {
   allowRTL: (on) => I18nManager.allowRTL(on),
   forceRTL: (on) => I18nManager.forceRTL(on),
   localeIdentifier: () => I18nManager.getConstants().localeIdentifier ?? '',
-  locales: () => getLocales().map((locale) => locale.languageTag),
 };
 
 /** The system lays everything out in its own direction. */

@@ -6,7 +6,6 @@ import type { LayoutDirection } from './types';
 /** As on a phone, a forced direction is kept and rules from the next start on. */
 const FORCED = `corvath-${clientName()}:layout-direction`;
 const query = new URLSearchParams(window.location.search);
-const languages = query.get('lang')?.split(',') ?? [...navigator.languages];
 
 const inForce = query.has('rtl') ? query.get('rtl') === '1' : localStorage.getItem(FORCED) === 'rtl';
 document.documentElement.dir = inForce ? 'rtl' : 'ltr';
@@ -15,8 +14,7 @@ export const layoutDirection: LayoutDirection = {
   isRTL: () => inForce,
   allowRTL: () => undefined,
   forceRTL: (on) => localStorage.setItem(FORCED, on ? 'rtl' : 'ltr'),
-  localeIdentifier: () => (languages[0] ?? '').replace('-', '_'),
-  locales: () => languages,
+  localeIdentifier: () => (query.get('lang') ?? navigator.language).replace('-', '_'),
 };
 
 const NO_BOX = { display: 'contents' } as const;

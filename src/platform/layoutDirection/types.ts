@@ -5,6 +5,4 @@ export interface LayoutDirection {
   forceRTL(on: boolean): void;
   /** The device's locale, such as "en_US"; empty when unknown. */
   localeIdentifier(): string;
-  /** The device's languages as tags, such as "pt-BR", the preferred one first. */
-  locales(): string[];
 }
