@@ -7,7 +7,7 @@ import { deviceInfo } from '@/platform/deviceInfo';
 import { randomUUID } from '@/platform/random';
 import { readNativeDiagnosticLogs } from '@/vpn/nativeBridge';
 import { analyticsService } from './analyticsService';
-import { appLogTail, nativeLogTail } from './logTail';
+import { appLogTail, nativeLogTail, type LogText } from './logTail';
 
 export const MAX_ERROR_CODE = 64;
 export const MAX_MESSAGE = 2000;
@@ -137,7 +137,11 @@ export async function readLogTail(): Promise<string> {
   return composeLogTail(appLog, native, xrayError);
 }
 
-export async function composeLogTail(appLog = '', nativeLog = '', xrayErrorLog = ''): Promise<string> {
+export async function composeLogTail(
+  appLog: LogText,
+  nativeLog: LogText,
+  xrayErrorLog: LogText,
+): Promise<string> {
   const [app, native, xrayError] = await Promise.all([
     appLogTail(appLog, { maxBytes: MAX_LOG_TAIL_BYTES, maxLines: LOG_TAIL_LINES }),
     nativeLogTail(nativeLog, { maxBytes: 32_768, maxLines: 120 }),

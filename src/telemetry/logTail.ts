@@ -30,8 +30,11 @@ const NATIVE_LOG: Cleaning = {
 };
 const CLEANED: Cleaning = { keeps: () => true, clean: (part) => part };
 
-export const appLogTail = (log: string, limits: TailLimits) => tailOf(log, APP_LOG, limits);
-export const nativeLogTail = (log: string, limits: TailLimits) => tailOf(log, NATIVE_LOG, limits);
+/** A native module may answer null for a log that it doesn't have. */
+export type LogText = string | null | undefined;
+
+export const appLogTail = (log: LogText, limits: TailLimits) => tailOf(log, APP_LOG, limits);
+export const nativeLogTail = (log: LogText, limits: TailLimits) => tailOf(log, NATIVE_LOG, limits);
 /** Of a text that has been cleaned before. */
 export const cleanedTail = (log: string, limits: TailLimits) => tailOf(log, CLEANED, limits);
 
@@ -40,10 +43,11 @@ export const cleanedTail = (log: string, limits: TailLimits) => tailOf(log, CLEA
  * slices: megabytes of log take seconds on a phone that the user goes on using.
  */
 async function tailOf(
-  log: string,
+  log: LogText,
   { keeps, clean }: Cleaning,
   { maxBytes = Infinity, maxLines = Infinity }: TailLimits,
 ): Promise<LogTail> {
+  if (!log) return { text: '', bytes: 0 };
   const slices: string[] = [];
   let slice: string[] = [];
   let bytes = 0;
@@ -73,11 +77,10 @@ async function tailOf(
     if (!line && count === 0) continue;
     const size = utf8ByteLength(line) + 1;
     if (bytes + size > maxBytes) {
+      if (count > 0) break;
       // Of a last line that alone is too long, its end.
-      const rest = count === 0 ? line.slice(-Math.floor(maxBytes / 3)) : '';
-      if (rest) slice.push(rest);
-      if (rest) bytes = utf8ByteLength(rest) + 1;
-      break;
+      const rest = line.slice(-Math.floor(maxBytes / 3));
+      return { text: rest, bytes: utf8ByteLength(rest) + 1 };
     }
     slice.push(line);
     bytes += size;

@@ -33,6 +33,7 @@ test('the user’s bundle needs no consent and holds no secrets', async () => {
   simulated.vpn.controls.reset();
   jest.spyOn(simulated.vpn.module, 'getDiagnosticLogs' as never).mockResolvedValue({
     native: `tunnel ready\naccepted tcp:secret.example:443\n${everySecret()}`,
+    xrayError: null,
   } as never);
   const result = await sendManualBundle('support_chat');
   expect(result).toEqual({ ok: true, shortId: expect.stringMatching(/^\w+$/), id: expect.any(String) });

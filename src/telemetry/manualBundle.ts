@@ -11,7 +11,7 @@ import {
   type DiagnosticsReport,
 } from './diagnosticsReport';
 import { describeDevice } from './diagnosticsSummary';
-import { appLogTail, cleanedTail, nativeLogTail } from './logTail';
+import { appLogTail, cleanedTail, nativeLogTail, type LogText } from './logTail';
 
 export const MAX_BUNDLE_BYTES = 10_485_760;
 const BUNDLE_RESERVE_BYTES = 4096;
@@ -78,9 +78,9 @@ export async function buildManualBundle(
 /** The texts cleaned, each with its end, so that the whole stays within its bound. */
 export async function composeBundle(
   diagnostics: string,
-  log = '',
-  nativeLog = '',
-  xrayErrorLog = '',
+  log: LogText,
+  nativeLog: LogText,
+  xrayErrorLog: LogText,
 ): Promise<string> {
   const budget = MAX_BUNDLE_BYTES - BUNDLE_RESERVE_BYTES;
   const summary = await appLogTail(diagnostics, {});
