@@ -86,12 +86,15 @@ export function accountChange(session: Session): AccountChange {
     };
   }
 
-  async function wipePreviousAccount(change: Change): Promise<void> {
-    await change.dropTokens();
-    await session.clearAccountData();
-    await removeEach(PREVIOUS_DEVICE_KEYS);
-    await ignoring(async () => storage.setString(DEVICE_ID_KEY, await getDeviceId()));
-    await storage.clearAuth();
+  function wipePreviousAccount(change: Change): Promise<void> {
+    return inTurn(change.isOvertaken, [
+      change.dropTokens,
+      session.clearAccountData,
+      () => removeEach(PREVIOUS_DEVICE_KEYS),
+      () => ignoring(async () => storage.setString(DEVICE_ID_KEY, await getDeviceId())),
+      // Once more: a signed-out device may have begun to register a guest meanwhile.
+      change.dropTokens,
+    ]);
   }
 
   async function leave(change: Change): Promise<void> {
@@ -149,10 +152,10 @@ export function accountChange(session: Session): AccountChange {
       wipeQueryCache,
       () => storage.setOnboardingCompleted(true),
     ];
-    for (const step of steps) {
-      if (change.isOvertaken()) return;
-      await ignoring(step);
-    }
+    await inTurn(
+      change.isOvertaken,
+      steps.map((step) => () => ignoring(step)),
+    );
     if (!change.isOvertaken()) showSignedOut();
   }
 
@@ -279,14 +282,28 @@ export function accountChange(session: Session): AccountChange {
       }
     },
 
-    async clearAccountData() {
-      await services.catalogue.clearCache();
-      await storage.clearSubscriptionBundle();
-      await clearOfflineSession();
-      await storage.remove(STREAK_KEY);
-      await wipeQueryCache();
+    clearAccountData() {
+      const same = session.sameAccount();
+      return inTurn(
+        () => !same(),
+        [
+          () => services.catalogue.clearCache(),
+          () => storage.clearSubscriptionBundle(),
+          clearOfflineSession,
+          () => storage.remove(STREAK_KEY),
+          wipeQueryCache,
+        ],
+      );
     },
   };
+}
+
+/** Stops once another change of account has begun: what is left to remove may then be the new account's. */
+async function inTurn(isOvertaken: () => boolean, steps: (() => unknown)[]): Promise<void> {
+  for (const step of steps) {
+    if (isOvertaken()) return;
+    await step();
+  }
 }
 
 async function ignoring(step: () => unknown): Promise<void> {

@@ -41,7 +41,7 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
     const [deviceId, deviceName] = await Promise.all([getDeviceId(), getDeviceName()]);
     await session.setCurrentDeviceIdLocal(deviceId);
     const isRegistered = await readFlag(SESSION_KEYS.deviceRegistered);
-    if (isRegistered && (await storage.getAuthToken())) return restoreGuest(deviceId, outcomeOf);
+    if (isRegistered && (await storage.getAuthToken())) return restoreGuest(deviceId);
 
     // A device that was signed out after a refused token refresh still holds everything of that account. It goes
     // before the guest's tokens come: stopped in between, the next start would show the one under the other.
@@ -88,11 +88,12 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
     return true;
   }
 
-  async function restoreGuest(deviceId: string, outcomeOf: OutcomeOf): Promise<boolean> {
+  async function restoreGuest(deviceId: string): Promise<boolean> {
+    const same = session.sameAccount();
     const answer = await api.getMobileMe();
-    if (outcomeOf(answer.success, true) === 'stale' || !answer.success) return false;
+    if (!same() || !answer.success) return false;
     const access = await session.applyMobileMeByUser(answer.data);
-    if (outcomeOf(true, true) === 'stale') return false;
+    if (!same()) return false;
     if (access.canConnect) session.scheduleMeRefresh(FOLLOW_UP_DELAY_MS);
     analytics.trackNow(
       'anonymous_registration_restored',

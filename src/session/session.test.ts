@@ -208,6 +208,37 @@ describe('entering a session', () => {
     expect(session.getValue()).toMatchObject({ user: null, isAuthenticated: false });
   });
 
+  test('of two sign-ins the later one wins, whole', async () => {
+    const { session, services } = testSession();
+    services.catalogue.clearCache.mockImplementationOnce(
+      () => new Promise((resolve) => setTimeout(resolve, 500)),
+    );
+    const first = session
+      .signInWithBackendSession('of Ann', ANN, null)
+      .catch((error: Error) => error.message);
+    await settle();
+    await session.signInWithBackendSession('of Bob', BOB, null);
+    await settle(1000);
+    expect(await first).toBe('Session changed');
+    expect(await storage.getAuthToken()).toBe('of Bob');
+    expect((await loadOfflineSession())?.user).toEqual(BOB);
+    expect(queryClient.getQueryData(['user'])).toEqual(BOB);
+  });
+
+  test('a guest whose registration begins during a sign-in does not get into it', async () => {
+    const { session, services, api } = testSession();
+    const user = { id: '5', name: 'Гость', telegramId: null };
+    api.registerAppUser.mockImplementation(async () => {
+      await new Promise((resolve) => setTimeout(resolve, 1000));
+      return { success: true, data: { guest_id: '5', token: jwt(), me: { user, role: 'guest' } } };
+    });
+    services.catalogue.clearCache.mockImplementationOnce(async () => void session.startGuestTrial());
+    await session.signInWithBackendSession('of Bob', BOB, null);
+    await settle(5000);
+    expect(await storage.getAuthToken()).toBe('of Bob');
+    expect(session.getValue()).toMatchObject({ user: BOB, isGuestMode: false });
+  });
+
   test('a logout that begins during a sign-in wins', async () => {
     const { session, services } = testSession();
     services.catalogue.clearCache.mockImplementationOnce(
