@@ -113,18 +113,7 @@ export function summarizeOverlay(overlay: unknown): Record<Outbound | 'total', n
   return counts;
 }
 
-/** The profile is long and seldom changes, so the last one stays parsed. */
-let lastParsed: { text: string | null; overlay: Partial<RoutingOverlay> | null } = {
-  text: null,
-  overlay: null,
-};
-
 function parseOverlay(text: string | null): Partial<RoutingOverlay> | null {
-  if (text !== lastParsed.text) lastParsed = { text, overlay: overlayFrom(text) };
-  return lastParsed.overlay;
-}
-
-function overlayFrom(text: string | null): Partial<RoutingOverlay> | null {
   try {
     const overlay = asRecord(JSON.parse(text || 'null'));
     return Array.isArray(overlay?.rules) ? overlay : null;
