@@ -394,7 +394,7 @@ describe('sign-out', () => {
   // One try at each point where a refresh waits for the disk, the keychain or the backend.
   test('leaves nothing behind wherever a refresh was', async () => {
     let finished = false;
-    for (let turns = 0; !finished; turns += 3) {
+    for (let turns = 0; !finished; turns++) {
       simulated.reset();
       const { cache, provide } = setUp();
       provide(line('Sweden'), line('Germany'), line('Finland'));

@@ -136,11 +136,11 @@ export class SubscriptionCache {
   /** The stored catalogue at once, refreshed behind it when due; an empty or forced one waits for the network. */
   async getLocations(force = false): Promise<Location[]> {
     const work = this.startWork();
-    const locations = await this.findLocations(force, work);
+    const locations = await this._getLocations(force, work);
     return work.isCurrent() ? locations : [];
   }
 
-  private async findLocations(force: boolean, { until }: CatalogueWork): Promise<Location[]> {
+  private async _getLocations(force: boolean, { until }: CatalogueWork): Promise<Location[]> {
     const { fetchIsOnline } = this.services;
     try {
       const stored = await until(this.readCachedLocations());
@@ -164,7 +164,7 @@ export class SubscriptionCache {
   /** Never fails; callers that come while one is running share it. */
   refresh(): Promise<Location[]> {
     if (this.pendingRefresh) return this.pendingRefresh;
-    const started = this.refreshOnce().finally(() => {
+    const started = this._doRefresh().finally(() => {
       // A sign-out may have dropped this one, and a newer one may be running.
       if (this.pendingRefresh === started) this.pendingRefresh = null;
     });
@@ -176,7 +176,7 @@ export class SubscriptionCache {
     return this.refresh();
   }
 
-  private async refreshOnce(): Promise<Location[]> {
+  private async _doRefresh(): Promise<Location[]> {
     const work = this.startWork();
     try {
       const subscription = await this.fetchSubscription(work);
@@ -247,7 +247,7 @@ export class SubscriptionCache {
       if (!overlay) return;
       const json = routing.serializeRoutingOverlay(overlay);
       await write(() => this.services.storage.setSubscriptionRoutingOverlay(json));
-      await limited(routing.syncRoutingRulesToNative());
+      await routing.syncRoutingRulesToNative();
     } catch {
       // The servers are worth having without it, and the engine gets the profile before its next start.
     }
@@ -323,8 +323,13 @@ export class SubscriptionCache {
     await this.persist(generation, () => this.sendFailoverPool(failoverPool(location, locations, uriById)));
   }
 
-  private sendFailoverPool(uris: string[]): Promise<void> {
-    return limited(this.services.vpnModule?.saveLteConfigs?.(uris));
+  /** An engine that never answers would hold up every later write, and with them a sign-out. */
+  private async sendFailoverPool(uris: string[]): Promise<void> {
+    await withTimeout(
+      Promise.resolve(this.services.vpnModule?.saveLteConfigs?.(uris)),
+      NATIVE_CALL_LIMIT_MS,
+      () => new Error('The engine does not take the failover pool'),
+    );
   }
 
   /** Keeps asking, while the application is in front, whether a refresh is due. */
@@ -371,22 +376,22 @@ export class SubscriptionCache {
     const eligible = await this.getEligibleLocationsForCurrentNetwork(locations);
     const selected = (await this.isChoiceAutomatic()) ? null : await this.readSelectedLocation();
     if (generation !== this.generation || eligible.length === 0) return null;
-    if (forcePing) return this.pingAndCacheBest(eligible);
+    if (forcePing) return this._pingAndCacheBest(eligible);
     const own = eligible.find(({ id }) => id === selected?.id);
     if (own) {
-      void this.pingAndCacheBest(eligible);
+      void this._pingAndCacheBest(eligible);
       return own;
     }
     const remembered = await readBestLocation(this.services, eligible);
     if (generation !== this.generation) return null;
-    return remembered ?? this.pingAndCacheBest(eligible);
+    return remembered ?? this._pingAndCacheBest(eligible);
   }
 
   getEligibleLocationsForCurrentNetwork(locations: readonly Location[]): Promise<Location[]> {
     return locationsForNetwork(locations, this.services.network);
   }
 
-  private async pingAndCacheBest(locations: Location[]): Promise<Location | null> {
+  private async _pingAndCacheBest(locations: Location[]): Promise<Location | null> {
     const generation = this.generation;
     let best = lowestPing(locations);
     try {
@@ -467,15 +472,6 @@ function ttlMsFromMeta(meta: SubscriptionMeta | null): number {
 
 function isSameJson(a: unknown, b: unknown): boolean {
   return JSON.stringify(a) === JSON.stringify(b);
-}
-
-/** A native call that never answers would hold up every later write, and with them a sign-out. */
-function limited(call: Promise<void> | void): Promise<void> {
-  return withTimeout<void, never>(
-    Promise.resolve(call),
-    NATIVE_CALL_LIMIT_MS,
-    () => new Error('The engine does not answer'),
-  );
 }
 
 export const subscriptionCache = new SubscriptionCache({
