@@ -41,7 +41,7 @@ export function telegram(session: Session): Telegram {
     const url = `https://t.me/${TELEGRAM_BOT_USERNAME}?start=${encodeURIComponent(`auth_${token}`)}`;
     if (!(await links.canOpenURL(url))) return fail({ stage: 'open_url' }, 'TELEGRAM_OPEN_FAILED');
     await links.openURL(url);
-    return pollLogin(token);
+    return pollTelegramLoginStatus(token);
   }
 
   async function link(): Promise<boolean> {
@@ -57,10 +57,10 @@ export function telegram(session: Session): Telegram {
     if (!token || !url) return false;
     if (!(await links.canOpenURL(url))) return fail({ stage: 'open_url' }, 'TELEGRAM_OPEN_FAILED');
     await links.openURL(url);
-    return pollLink(token);
+    return pollTelegramLinkStatus(token);
   }
 
-  function pollLogin(linkToken: string): Promise<boolean> {
+  function pollTelegramLoginStatus(linkToken: string): Promise<boolean> {
     const poll = ++loginPolls;
     const epoch = storage.getSessionEpoch();
     return pollUntilAnswered({
@@ -87,7 +87,7 @@ export function telegram(session: Session): Telegram {
     });
   }
 
-  function pollLink(token: string): Promise<boolean> {
+  function pollTelegramLinkStatus(token: string): Promise<boolean> {
     const epoch = storage.getSessionEpoch();
     return pollUntilAnswered({
       isCurrent: () => epoch === storage.getSessionEpoch(),
