@@ -2,7 +2,8 @@ import { execFileSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { createServer } from 'node:net';
 
-const NODE_MAJOR = 20;
+/** The oldest that the bundler runs on. */
+const OLDEST_NODE = 'v20.19.4';
 
 /** Ends the command with one line that says what is missing, instead of a stack trace. */
 export function fail(message: string): never {
@@ -11,8 +12,8 @@ export function fail(message: string): never {
 }
 
 export function requireNode(): void {
-  const major = Number(process.versions.node.split('.')[0]);
-  if (major < NODE_MAJOR) fail(`Node ${NODE_MAJOR} or later is needed; this is ${process.version}.`);
+  const isOld = process.version.localeCompare(OLDEST_NODE, 'en', { numeric: true }) < 0;
+  if (isOld) fail(`Node ${OLDEST_NODE} or later is needed; this is ${process.version}.`);
 }
 
 export async function requireFreePort(port: number): Promise<void> {

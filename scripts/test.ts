@@ -13,6 +13,9 @@ interface Summary {
   numRuntimeErrorTestSuites: number;
 }
 
+/** Given after "npm test --": the files to run, by a part of their path. */
+const chosen = process.argv.slice(2);
+
 /** Unit and component tests, then the journeys through the built browser version. */
 async function test(): Promise<void> {
   requireNode();
@@ -34,7 +37,15 @@ function jest(config: string, env: Record<string, string>): Summary {
   const cli = join(ROOT, 'node_modules/jest/bin/jest.js');
   const run = spawnSync(
     process.execPath,
-    [cli, '--config', join(ROOT, config), '--json', `--outputFile=${output}`, ...process.argv.slice(2)],
+    [
+      cli,
+      '--config',
+      join(ROOT, config),
+      '--json',
+      `--outputFile=${output}`,
+      // They may all be of the other kind.
+      ...(chosen.length > 0 ? ['--passWithNoTests', ...chosen] : []),
+    ],
     { cwd: ROOT, env: { ...process.env, ...env }, stdio: ['ignore', 'ignore', 'inherit'] },
   );
   const summary = JSON.parse(readFileSync(output, 'utf8')) as Summary;

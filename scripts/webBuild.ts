@@ -9,7 +9,16 @@ export const WEB_DIR = join(ROOT, 'dist/web');
 /** What the development backend knows between two runs. */
 export const STATE_FILE = join(ROOT, 'dist/backend.state');
 const STAMP = join(ROOT, 'dist/web.stamp');
-const SOURCES = ['src', 'public', 'index.ts', 'app.config.ts', 'babel.config.js', 'package-lock.json'];
+const SOURCES = [
+  'src',
+  'public',
+  'index.ts',
+  'app.config.ts',
+  'babel.config.js',
+  'metro.config.js',
+  'package.json',
+  'package-lock.json',
+];
 
 /** Builds the browser version unless the last build is of the same sources. */
 export function buildWeb(): void {
