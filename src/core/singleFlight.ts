@@ -1,19 +1,11 @@
-export interface SingleFlight<T> {
-  (): Promise<T>;
-  running(): Promise<T> | null;
-}
-
 /** Calls made while one is running wait for it and share its result; the next call after it starts anew. */
-export function singleFlight<T>(work: () => Promise<T>): SingleFlight<T> {
+export function singleFlight<T>(work: () => Promise<T>): () => Promise<T> {
   let current: Promise<T> | null = null;
-  const call = () => {
-    if (current) return current;
+  return () => {
     // An async wrapper, so that a synchronous throw is a failed call too.
-    const started: Promise<T> = (async () => work())().finally(() => {
-      if (current === started) current = null;
+    current ??= (async () => work())().finally(() => {
+      current = null;
     });
-    current = started;
-    return started;
+    return current;
   };
-  return Object.assign(call, { running: () => current });
 }

@@ -1,4 +1,4 @@
-import { singleFlight, type SingleFlight } from '@/core/singleFlight';
+import { singleFlight } from '@/core/singleFlight';
 import { storage } from '@/core/storage';
 
 /**
@@ -6,7 +6,7 @@ import { storage } from '@/core/storage';
  * is for the previous account, and gives up.
  */
 export function oncePerAccount<T>(work: () => Promise<T>): () => Promise<T> {
-  let shared: { epoch: number; call: SingleFlight<T> } | null = null;
+  let shared: { epoch: number; call: () => Promise<T> } | null = null;
   return () => {
     const epoch = storage.getSessionEpoch();
     if (shared?.epoch !== epoch) shared = { epoch, call: singleFlight(work) };
