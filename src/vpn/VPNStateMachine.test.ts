@@ -339,6 +339,13 @@ describe('a tunnel that drops', () => {
     expect(fetchConfig).toHaveBeenCalledTimes(3);
   });
 
+  it('is no longer announced once the session refuses to bring it back', async () => {
+    vpn.drop('serverFailure');
+    await storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, 'false');
+    await pass(2000);
+    expect(snapshots.at(-1)).toMatchObject({ state: 'idle', reconnectScheduledAt: null });
+  });
+
   it('moves through the servers of the country when they pass no traffic', async () => {
     vpn.setHostDead('berlin.example');
     vpn.setHostDead('frankfurt.example');
@@ -598,7 +605,7 @@ describe('retrying by hand', () => {
     expect(machine.getSnapshot().reconnectScheduledAt).toBe(Date.now() + 2000);
     await pass(2000);
     await call;
-    expect(state()).toBe('connected');
+    expect(machine.getSnapshot()).toMatchObject({ state: 'connected', reconnectScheduledAt: null });
   });
 
   it('is told to be over when a tunnel came up meanwhile', async () => {

@@ -50,7 +50,6 @@ type Timer = ReturnType<typeof setTimeout>;
 type NativeStatusDetails = Omit<VPNStatusEvent, 'isConnected'>;
 
 const STATS_PERIOD_MS = 1000;
-const STATS_TIMEOUT_MS = 5000;
 const HEARTBEAT_PERIOD_MS = 60_000;
 /** Ticks that changed nothing but the byte counters are told every third time. */
 const STATS_EMIT_EVERY = 3;
@@ -104,8 +103,6 @@ export class VPNStateMachine {
   private _activityHeartbeatTimer: Timer | null = null;
   private _statsEmitStride = 0;
   private readonly _listeners = new Set<(snapshot: VPNSnapshot) => void>();
-  /** Snapshots that wait until everybody has heard the one before. */
-  private readonly _unheard: VPNSnapshot[] = [];
   private connectionIntentVersion = 0;
 
   constructor(
@@ -121,7 +118,7 @@ export class VPNStateMachine {
       context: Object.freeze({ ...this._context, stats: { ...this._context.stats } }),
       updatedAt: this._updatedAt,
       reconnectScheduledAt: this._autoReconnectAt ?? this._retryWait?.at ?? null,
-      isStarting: this._isStarting,
+      isStarting: this._isStarting && this._in('idle', 'error'),
     };
   }
 
@@ -156,7 +153,7 @@ export class VPNStateMachine {
       this._setStarting(false);
     });
     this._connectCall = call;
-    if (this._in('idle', 'error')) this._setStarting(true);
+    this._setStarting(true);
     return call;
   }
 
@@ -170,7 +167,7 @@ export class VPNStateMachine {
     const version = this.connectionIntentVersion;
     const superseded = () => this.connectionIntentVersion !== version || !this._shouldStayConnected;
     const refuse = () => {
-      if (this.connectionIntentVersion === version) this._shouldStayConnected = false;
+      if (this.connectionIntentVersion === version) this._endIntent();
       return false;
     };
 
@@ -191,7 +188,6 @@ export class VPNStateMachine {
     }
     if (this._state === 'error') this._transition('idle', NO_FAILURE);
     if (!this._canTransitionTo('loading_config')) return true;
-    this._setStarting(true);
 
     this._disconnectRequested = false;
     const abort = new AbortController();
@@ -209,7 +205,6 @@ export class VPNStateMachine {
     this._nativeReconnectManagedBySystem = false;
     this._nativeConnectFailureCause = null;
     this._endIntent();
-    this._cancelPendingRetry();
     this._controlTrafficFailedIds.clear();
     await this._comeToRest();
   }
@@ -255,17 +250,12 @@ export class VPNStateMachine {
     this._cancelPendingRetry();
     await this._waitForRetry(retryDelayMs(this.retryConfig, attempts));
     if (this.connectionIntentVersion === version && this._in('error')) await this.connect(location);
-    // The time that subscribers were told has passed without a connect.
-    else this._emit();
+    else this._cancelPendingRetry();
   }
 
   private _waitForRetry(ms: number): Promise<void> {
     return new Promise((resolve) => {
-      const timer = setTimeout(() => {
-        if (this._retryWait?.timer === timer) this._retryWait = null;
-        resolve();
-      }, ms);
-      this._retryWait = { at: Date.now() + ms, resolve, timer };
+      this._retryWait = { at: Date.now() + ms, resolve, timer: setTimeout(resolve, ms) };
       this._emit();
     });
   }
@@ -326,9 +316,7 @@ export class VPNStateMachine {
     }
     const mayBeEcho = cause === 'user' || cause === 'configChanged';
     if (mayBeEcho && Date.now() - this._lastOwnNativeDisconnectAt < OWN_DISCONNECT_ECHO_MS) {
-      // While our stop still runs, there is no doubt.
-      const isInDoubt = this._state === 'connected' && !this._operation;
-      if (isInDoubt) ignoreFailure(this._verifyLateOwnDisconnectEcho(details));
+      if (this._state === 'connected') ignoreFailure(this._verifyLateOwnDisconnectEcho(details));
       return;
     }
 
@@ -384,14 +372,8 @@ export class VPNStateMachine {
   /** The tunnel stopped only to take a new configuration, so it needs no pause. */
   private _reconnectAfterConfigChange(location: Location | null): void {
     this._autoReconnectAttempts = 0;
-    if (this._operation) {
-      this._scheduleAutoReconnect(location);
-      return;
-    }
-    const version = this.connectionIntentVersion;
-    void Promise.resolve().then(() => {
-      if (this.connectionIntentVersion === version) this._reconnect(location);
-    });
+    if (this._operation) this._scheduleAutoReconnect(location);
+    else void Promise.resolve().then(() => this._reconnect(location));
   }
 
   /** A stop that looks like our own while we are connected again: only the tunnel knows. */
@@ -529,6 +511,7 @@ export class VPNStateMachine {
     const location = await chooseLocation(requested, signal);
     if (signal.aborted || !this._shouldStayConnected) return;
 
+    this._isStarting = false;
     this._transition('loading_config', { location, vlessConfig: null, error: null });
     const uri = await outcomeOf(() => this._fetchConfig(location, signal), signal, 'CONFIG_FETCH_FAILED');
     if (uri instanceof VPNError) return this._endWithoutConfig(uri, location, abort);
@@ -694,12 +677,7 @@ export class VPNStateMachine {
       `reconnect scheduled attempt=${attempt}/${maxAttempts} in=${ms}ms target=${target?.id ?? 'auto'}`,
     );
     this._autoReconnectAt = Date.now() + ms;
-    this._autoReconnectTimer = setTimeout(() => {
-      this._autoReconnectTimer = null;
-      this._autoReconnectAt = null;
-      if (!this._shouldStayConnected) this._emit();
-      this._reconnect(target);
-    }, ms);
+    this._autoReconnectTimer = setTimeout(() => this._reconnect(target), ms);
     this._emit();
   }
 
@@ -720,6 +698,7 @@ export class VPNStateMachine {
   private _endIntent(): void {
     this._shouldStayConnected = false;
     this._clearAutoReconnectTimer();
+    this._cancelPendingRetry();
     this._autoReconnectAttempts = 0;
   }
 
@@ -733,11 +712,8 @@ export class VPNStateMachine {
     if (this._state !== 'connected') return this._stopStatsTimer();
     const { connectionTime, stats } = this._context;
     this._statsTickInFlight = true;
-    const read = await withTimeout(this.connector.getStats(), STATS_TIMEOUT_MS, () => null)
-      .catch(() => null)
-      .finally(() => {
-        this._statsTickInFlight = false;
-      });
+    const read = await this.connector.getStats().catch(() => null);
+    this._statsTickInFlight = false;
     if (!read || !this._in('connected')) return;
 
     const { connectedAt } = this._context;
@@ -829,7 +805,6 @@ export class VPNStateMachine {
     }
     this._context = { ...this._context, ...patch };
     this._state = target;
-    if (target !== 'idle') this._isStarting = false;
     this._updatedAt = new Date();
 
     if (target === 'connected') {
@@ -858,19 +833,14 @@ export class VPNStateMachine {
     this._updatedAt = new Date();
   }
 
-  /** Everybody hears the snapshots in one order, also when a listener's answer makes a new one. */
   private _emit(): void {
-    this._unheard.push(this.getSnapshot());
-    if (this._unheard.length > 1) return;
-    for (let snapshot = this._unheard[0]; snapshot; snapshot = this._unheard[0]) {
-      for (const listener of [...this._listeners]) {
-        try {
-          if (this._listeners.has(listener)) listener(snapshot);
-        } catch {
-          // A subscriber's fault is none of the connection's.
-        }
+    for (const listener of this._listeners) {
+      try {
+        // Read for each: when one of them asks for the next move at once, the others must end on that too.
+        listener(this.getSnapshot());
+      } catch {
+        // A subscriber's fault is none of the connection's.
       }
-      this._unheard.shift();
     }
   }
 }

@@ -113,9 +113,7 @@ async function uriFromBackend(location: Location | null, signal: AbortSignal): P
 }
 
 async function backendDeviceId(signal: AbortSignal): Promise<string | null> {
-  const stored =
-    (await storage.getCurrentDeviceId().catch(() => null)) ||
-    (await storage.getActiveDeviceId().catch(() => null));
+  const stored = await storage.getCurrentDeviceId().catch(() => null);
   if (stored || signal.aborted) return stored;
   const devices = await apiService.getDevices(signal);
   const id = devices.data?.find((device) => device.isCurrent)?.id;

@@ -7,11 +7,9 @@ import { BackgroundSyncNativeModule } from '@/platform/backgroundSync';
 import type { VPNModule } from '@/platform/vpnModule';
 import { syncRoutingRulesToNative } from '@/routing/overlay';
 import { accessNotActiveError, vpnError } from './errors';
-import { VPNNativeModule } from './nativeBridge';
+import { readTunnelStatus, VPNNativeModule } from './nativeBridge';
 import { refreshPresencePulse } from './presencePulse';
 import type { VPNConnector, VPNError, VPNStats } from './types';
-
-const STEP_LIMIT_MS = 5000;
 
 /** Prepares the native module and starts, stops and reads its tunnel. */
 export class DefaultVPNConnector implements VPNConnector {
@@ -41,13 +39,8 @@ export class DefaultVPNConnector implements VPNConnector {
   }
 
   async getStats(): Promise<VPNStats | null> {
-    if (!VPNNativeModule) return null;
-    try {
-      const { bytesReceived = 0, bytesSent = 0 } = await VPNNativeModule.getStatus();
-      return { bytesReceived, bytesSent };
-    } catch {
-      return null;
-    }
+    const status = await readTunnelStatus();
+    return status && { bytesReceived: status.bytesReceived ?? 0, bytesSent: status.bytesSent ?? 0 };
   }
 }
 
@@ -58,7 +51,7 @@ async function start(
   signal: AbortSignal,
 ): Promise<boolean> {
   for (const prepare of preparations(native)) {
-    await quietly(() => withTimeout(prepare(), STEP_LIMIT_MS, () => undefined));
+    await quietly(prepare);
     if (signal.aborted) return false;
   }
   void quietly(() => refreshPresencePulse({ force: true }));
@@ -72,12 +65,12 @@ async function start(
 }
 
 /** What the native side has to know before the tunnel starts; none of it decides whether it may start. */
-function preparations(native: VPNModule): (() => Promise<void>)[] {
+function preparations(native: VPNModule): (() => unknown)[] {
   return [
     syncRoutingRulesToNative,
-    async () => native.setRejectQuicUdp443?.(VPN_ROUTE_DIAGNOSTICS.rejectQuicUdp443),
-    async () => native.setDisableIpv6Tun?.(VPN_ROUTE_DIAGNOSTICS.disableIpv6Tun),
-    async () => native.setForceFullTunnel?.(VPN_ROUTE_DIAGNOSTICS.forceFullTunnel),
+    () => native.setRejectQuicUdp443?.(VPN_ROUTE_DIAGNOSTICS.rejectQuicUdp443),
+    () => native.setDisableIpv6Tun?.(VPN_ROUTE_DIAGNOSTICS.disableIpv6Tun),
+    () => native.setForceFullTunnel?.(VPN_ROUTE_DIAGNOSTICS.forceFullTunnel),
     async () => native.setLocalNetworkAccess?.(await isOn(APP_STORAGE_KEYS.localNetworkAccessEnabled)),
     async () => native.setAutoFailover?.(await isOn(APP_STORAGE_KEYS.autoFailoverEnabled)),
     handOverAccessState,
@@ -128,10 +121,12 @@ export function mapNativeConnectRejection(refusal: unknown): VPNError | null {
   return null;
 }
 
+const PERMISSION_LIMIT_MS = 5000;
+
 /** What to tell the user when the tunnel didn't start and the native side gave no reason. */
 export async function resolveConnectFailureMessage(): Promise<string> {
   const asked = VPNNativeModule?.hasVpnPermission?.();
   const permitted =
-    asked && (await withTimeout(asked, STEP_LIMIT_MS, () => undefined).catch(() => undefined));
+    asked && (await withTimeout(asked, PERMISSION_LIMIT_MS, () => undefined).catch(() => undefined));
   return i18n.t(permitted === false ? 'vpnErrors.connectFailedAndroid' : 'vpnErrors.serverFailure');
 }

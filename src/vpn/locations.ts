@@ -2,11 +2,7 @@ import { isSameCountry } from '@/catalogue/pings';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import type { Location } from '@/core/records';
 import { storage } from '@/core/storage';
-import { withTimeout } from '@/core/withTimeout';
 import { untilAborted } from './steps';
-
-/** Without a catalogue the choice waits for the network, which has limits of its own. */
-const CHOICE_LIMIT_MS = 60_000;
 
 /** Where a connect goes: to the requested location, unless there is none or the catalogue no longer has it. */
 export async function chooseLocation(
@@ -16,12 +12,7 @@ export async function chooseLocation(
   try {
     const known = subscriptionCache.getLocationsCachedSync();
     if (requested && (known.length === 0 || known.some(({ id }) => id === requested.id))) return requested;
-    const choice = withTimeout(
-      subscriptionCache.bestLocation({ forcePing: false }),
-      CHOICE_LIMIT_MS,
-      () => null,
-    );
-    const best = await untilAborted(choice, signal);
+    const best = await untilAborted(subscriptionCache.bestLocation({ forcePing: false }), signal);
     return best ?? requested;
   } catch {
     return requested;

@@ -11,13 +11,9 @@ export function registerVpnNativeStatusBridge(): () => void {
   const unsubscribe = subscribeVpnStatus(({ isConnected, ...details }) =>
     vpnMachine.notifyNativeVpnStatus(Boolean(isConnected), details),
   );
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const start = afterInteractions(() => {
-    timer = setTimeout(() => void vpnMachine.syncWithNativeTunnelState(), FIRST_SYNC_DELAY_MS);
-  });
+  const start = afterInteractions(() => void vpnMachine.syncWithNativeTunnelState(), FIRST_SYNC_DELAY_MS);
   return () => {
     start.cancel();
-    clearTimeout(timer);
     unsubscribe();
   };
 }

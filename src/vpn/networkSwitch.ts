@@ -93,12 +93,9 @@ export function registerNetworkSwitchWatcher(): () => void {
 async function readTransport(): Promise<TransportSnapshot> {
   const state = await networkState.fetch().catch(() => null);
   if (!state) return { type: 'unknown', isCellular: false };
-  const { type, isConnected, cellularGeneration, isConnectionExpensive } = state;
+  const { type, isConnected, isConnectionExpensive } = state;
   const isCellular =
-    isConnected !== false &&
-    (type === 'cellular' ||
-      Boolean(cellularGeneration) ||
-      (type === 'vpn' && isConnectionExpensive === true));
+    isConnected !== false && (type === 'cellular' || (type === 'vpn' && isConnectionExpensive === true));
   return { type, isCellular };
 }
 

@@ -56,7 +56,10 @@ const session = createStore(sessionView(vpnMachine.getSnapshot()));
 const withTraffic = createStore(trafficView(vpnMachine.getSnapshot()));
 
 vpnMachine.subscribe((snapshot) => {
-  session.set((held) => (isSameSession(held, snapshot) ? held : sessionView(snapshot)));
+  session.set((held) => {
+    const next = sessionView(snapshot);
+    return isSameSession(held, next) ? held : next;
+  });
   withTraffic.set((held) => {
     const next = trafficView(snapshot);
     return isSameRecord(held, next) ? held : next;
@@ -95,14 +98,11 @@ function trafficView(snapshot: VPNSnapshot): VpnViewStateWithTraffic {
   };
 }
 
-function isSameSession(held: VpnViewState, snapshot: VPNSnapshot): boolean {
-  const { state, context } = snapshot;
+function isSameSession(a: VpnViewState, b: VpnViewState): boolean {
   return (
-    held.state === state &&
-    held.isBusy === sessionView(snapshot).isBusy &&
-    held.attempts === context.attempts &&
-    isSameBy(held.error, context.error, ['code', 'message', 'retryable']) &&
-    isSameBy(held.location, context.location, ['id', 'ping', 'name'])
+    isSameBy(a, b, ['state', 'isBusy', 'attempts']) &&
+    isSameBy(a.error, b.error, ['code', 'message', 'retryable']) &&
+    isSameBy(a.location, b.location, ['id', 'ping', 'name'])
   );
 }
 
