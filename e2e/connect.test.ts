@@ -1,6 +1,6 @@
-import type { Page } from 'playwright-core';
 import { turnSwitch } from '../backend/switches';
 import { onDevice, Stage } from './device';
+import { connectedPhone, connectedServer, moveTo, readyPhone, shows, toggle } from './home';
 
 let stage: Stage;
 beforeAll(async () => {
@@ -12,47 +12,18 @@ beforeEach(async () => {
   turnSwitch(stage.backend.state, 'guests-trial');
 });
 
-const shows = (page: Page, text: string | RegExp) => page.getByText(text).first().waitFor();
-const toggle = (page: Page) => page.getByRole('switch').click();
-const connectedServer = (page: Page) => onDevice(page, (device) => device.vpn.connectedUri() ?? '');
-
-/** A phone whose user has answered every question already. */
-async function readyPhone(): Promise<Page> {
-  const page = await stage.open();
-  await onDevice(page, (device) => device.vpn.grant({ permission: true, dataConsent: true }));
-  await page.getByRole('button', { name: 'Allow and continue' }).click();
-  await shows(page, 'Ready to connect');
-  return page;
-}
-
-async function connectedPhone(): Promise<Page> {
-  const page = await readyPhone();
-  await toggle(page);
-  await shows(page, 'Tap to disconnect');
-  return page;
-}
-
-async function pickLocation(page: Page, name: string): Promise<void> {
-  await page.getByText('Location', { exact: true }).click();
-  await page.getByText(name, { exact: true }).click();
-}
-
 test('another location moves the tunnel, and automatic mode picks the fastest server', async () => {
-  const page = await connectedPhone();
-  await pickLocation(page, 'Finland');
-  await shows(page, 'Connecting…');
-  await shows(page, 'Tap to disconnect');
-  expect(decodeURIComponent(await connectedServer(page))).toContain('Финляндия');
+  const page = await connectedPhone(stage);
+  await moveTo(page, 'Finland');
+  expect(await connectedServer(page)).toContain('Финляндия');
 
-  await pickLocation(page, 'Automatic (fastest)');
-  await shows(page, 'Connecting…');
-  await shows(page, 'Tap to disconnect');
+  await moveTo(page, 'Automatic (fastest)');
   // The simulated network answers fastest from there.
-  expect(decodeURIComponent(await connectedServer(page))).toContain('Германия');
+  expect(await connectedServer(page)).toContain('Германия');
 });
 
 test('a dropped tunnel comes back by itself; three failures end in a message and a way out', async () => {
-  const page = await connectedPhone();
+  const page = await connectedPhone(stage);
   await onDevice(page, (device) => device.vpn.drop('system'));
   await shows(page, 'Reconnecting…');
   await shows(page, 'Tap to disconnect');
@@ -68,7 +39,7 @@ test('a dropped tunnel comes back by itself; three failures end in a message and
 });
 
 test('without network and without access the user reads what is wrong', async () => {
-  const page = await readyPhone();
+  const page = await readyPhone(stage);
   await onDevice(page, (device) => device.network('none'));
   await shows(page, 'No internet connection');
   await onDevice(page, (device) => device.network('wifi'));
@@ -82,10 +53,8 @@ test('without network and without access the user reads what is wrong', async ()
 });
 
 test('a restart keeps the account, the tunnel and the choice; an offline one still shows them', async () => {
-  const page = await connectedPhone();
-  await pickLocation(page, 'Finland');
-  await shows(page, 'Connecting…');
-  await shows(page, 'Tap to disconnect');
+  const page = await connectedPhone(stage);
+  await moveTo(page, 'Finland');
   const accounts = stage.backend.state.accounts.size;
 
   await page.reload();

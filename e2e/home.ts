@@ -1,0 +1,38 @@
+import type { Page } from 'playwright-core';
+import { onDevice, type Stage } from './device';
+
+/** What a user does on the home tab, for the journeys that begin there. */
+export const shows = (page: Page, text: string | RegExp) => page.getByText(text).first().waitFor();
+export const toggle = (page: Page) => page.getByRole('switch').click();
+
+/** The label of the server that the tunnel runs over, as the service names it; empty without a tunnel. */
+export const connectedServer = (page: Page) =>
+  onDevice(page, (device) => decodeURIComponent(device.vpn.connectedUri()?.split('#')[1] ?? ''));
+
+/** A phone whose user has answered every question already. */
+export async function readyPhone(stage: Stage): Promise<Page> {
+  const page = await stage.open();
+  await onDevice(page, (device) => device.vpn.grant({ permission: true, dataConsent: true }));
+  await page.getByRole('button', { name: 'Allow and continue' }).click();
+  await shows(page, 'Ready to connect');
+  return page;
+}
+
+export async function connectedPhone(stage: Stage): Promise<Page> {
+  const page = await readyPhone(stage);
+  await toggle(page);
+  await shows(page, 'Tap to disconnect');
+  return page;
+}
+
+export async function moveTo(page: Page, location: string): Promise<void> {
+  const before = await connectedServer(page);
+  await page.getByText('Location', { exact: true }).click();
+  await page.getByText(location, { exact: true }).click();
+  await page.waitForFunction((old) => {
+    const uri = (window as unknown as { device: { vpn: { connectedUri(): string | null } } }).device.vpn;
+    const label = decodeURIComponent(uri.connectedUri()?.split('#')[1] ?? '');
+    return label !== '' && label !== old;
+  }, before);
+  await shows(page, 'Tap to disconnect');
+}
