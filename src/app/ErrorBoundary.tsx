@@ -1,5 +1,5 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react';
-import { Pressable, StyleSheet, View } from 'react-native';
+import { Pressable, ScrollView, StyleSheet, View } from 'react-native';
 import { captureError } from '@/core/crashReporting';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Text } from '@/platform/text';
@@ -58,7 +58,7 @@ function ErrorFallback({ onReset }: { onReset: () => void }) {
   const { theme } = useTheme();
   const { t } = useTranslation();
   return (
-    <View style={[styles.screen, { backgroundColor: theme.background }]}>
+    <ScrollView style={{ backgroundColor: theme.background }} contentContainerStyle={styles.screen}>
       {/* An error of the first drawing takes the application's own gate with it. */}
       <BootSplashGate />
       <View style={styles.column}>
@@ -81,12 +81,12 @@ function ErrorFallback({ onReset }: { onReset: () => void }) {
           <Text style={[styles.buttonText, { color: theme.textInverse }]}>{t('errorBoundary.reload')}</Text>
         </Pressable>
       </View>
-    </View>
+    </ScrollView>
   );
 }
 
 const styles = StyleSheet.create({
-  screen: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24 },
+  screen: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', padding: 24 },
   column: { width: '100%', maxWidth: 300, alignItems: 'center', gap: 12 },
   sign: { fontSize: 48, lineHeight: 60 },
   title: {

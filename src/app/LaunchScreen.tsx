@@ -1,21 +1,21 @@
-import { useEffect } from 'react';
 import { Animated, Easing, StyleSheet, View } from 'react-native';
 import { LeftToRight } from '@/platform/layoutDirection';
 import { StatusBar } from '@/platform/statusBar';
 import { Text } from '@/platform/text';
-import { fade, useAnimatedValue } from '@/ui/animation';
+import { useSweep } from '@/ui/animation';
 import { useRedesignTokens } from '@/ui/redesign';
 import { FONT_SCALE, Fonts } from '@/ui/tokens';
-import { useReducedMotion } from '@/ui/useReducedMotion';
 import { BrandAppIcon } from './BrandAppIcon';
 
 const TRACK = 96;
 const BAR = 32;
+const EASING = Easing.inOut(Easing.cubic);
 
 /** Stands in for the interface while the session is restored. */
 export function LaunchScreen() {
   const { paper, ink, sunken, accent } = useRedesignTokens();
-  const offset = useBarOffset();
+  const sweep = useSweep(1100, EASING);
+  const translateX = sweep.interpolate({ inputRange: [0, 1], outputRange: [-BAR, TRACK] });
   return (
     <View style={[styles.screen, { backgroundColor: paper }]}>
       <StatusBar hidden />
@@ -24,28 +24,10 @@ export function LaunchScreen() {
         Corvath
       </Text>
       <LeftToRight style={[styles.track, { backgroundColor: sunken }]}>
-        <Animated.View
-          style={[styles.bar, { backgroundColor: accent, transform: [{ translateX: offset }] }]}
-        />
+        <Animated.View style={[styles.bar, { backgroundColor: accent, transform: [{ translateX }] }]} />
       </LeftToRight>
     </View>
   );
-}
-
-function useBarOffset(): Animated.Value {
-  const reduced = useReducedMotion();
-  const offset = useAnimatedValue((TRACK - BAR) / 2);
-  useEffect(() => {
-    if (reduced) {
-      offset.setValue((TRACK - BAR) / 2);
-      return;
-    }
-    offset.setValue(-BAR);
-    const loop = Animated.loop(fade(offset, TRACK, 1100, Easing.inOut(Easing.cubic)));
-    loop.start();
-    return () => loop.stop();
-  }, [reduced, offset]);
-  return offset;
 }
 
 const styles = StyleSheet.create({

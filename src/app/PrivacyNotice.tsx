@@ -99,11 +99,13 @@ function NoticeText({ storeFailed }: { storeFailed: boolean }) {
 /** At the bottom in portrait and at the end in landscape, so that the home tab's picture stays in sight. */
 function usePlacement() {
   const insets = useSafeAreaInsets();
-  const { width, height } = useWindowMetrics();
+  const { width, height, fontScale } = useWindowMetrics();
   const isLandscape = width > height && !deviceInfo.isTV;
   const top = insets.top + EDGE;
   const bottom = Math.max(insets.bottom, EDGE);
-  const reserve = isLandscape || deviceInfo.isTV ? top : Math.min(312, 0.41 * height);
+  // Who reads large text needs the notice more than the picture.
+  const picture = Math.min(312, 0.41 * height) / Math.max(1, fontScale) ** 2;
+  const reserve = isLandscape || deviceInfo.isTV ? top : Math.max(top, picture);
   return {
     /** The text needs what the buttons can spare. */
     isLow: height < 700,

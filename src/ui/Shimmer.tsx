@@ -1,4 +1,3 @@
-import { useEffect } from 'react';
 import {
   Animated,
   Easing,
@@ -9,9 +8,8 @@ import {
   type ViewStyle,
 } from 'react-native';
 import { LinearGradient } from '@/platform/linearGradient';
-import { fade, useAnimatedValue } from './animation';
+import { useSweep } from './animation';
 import { useTheme } from './theme';
-import { useReducedMotion } from './useReducedMotion';
 
 interface ShimmerProps {
   width?: DimensionValue;
@@ -23,18 +21,7 @@ interface ShimmerProps {
 /** The placeholder of something that is loading. */
 export function Shimmer({ width = '100%', height = 20, borderRadius = 8, style }: ShimmerProps) {
   const { theme } = useTheme();
-  const reduced = useReducedMotion();
-  const sweep = useAnimatedValue(0.5);
-  useEffect(() => {
-    if (reduced) {
-      sweep.setValue(0.5);
-      return;
-    }
-    sweep.setValue(0);
-    const loop = Animated.loop(fade(sweep, 1, 1500, Easing.linear));
-    loop.start();
-    return () => loop.stop();
-  }, [reduced, sweep]);
+  const sweep = useSweep(1500, Easing.linear);
   const translateX = sweep.interpolate({ inputRange: [0, 1], outputRange: [-200, 200] });
   return (
     <View

@@ -1,6 +1,7 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { Animated, Easing } from 'react-native';
 import { NATIVE_DRIVER } from '@/platform/animation';
+import { useReducedMotion } from './useReducedMotion';
 
 /** A number that lives as long as the component and moves without redrawing it. */
 export function useAnimatedValue(initial: number): Animated.Value {
@@ -21,4 +22,21 @@ export function fade(
     useNativeDriver: NATIVE_DRIVER,
     isInteraction: false,
   });
+}
+
+/** Runs from 0 to 1 over and over; stands in the middle while motion is reduced. */
+export function useSweep(duration: number, easing: (value: number) => number): Animated.Value {
+  const reduced = useReducedMotion();
+  // Every round begins at the number that the value was made with.
+  const sweep = useAnimatedValue(0);
+  useEffect(() => {
+    if (reduced) {
+      sweep.setValue(0.5);
+      return;
+    }
+    const loop = Animated.loop(fade(sweep, 1, duration, easing));
+    loop.start();
+    return () => loop.stop();
+  }, [reduced, sweep, duration, easing]);
+  return sweep;
 }
