@@ -1,4 +1,5 @@
 import { dedupeDevices, normalizeDevice } from '../src/api/deviceRecords';
+import { ratioToFloor } from './timing';
 
 type Sent = Record<string, unknown>;
 
@@ -47,26 +48,10 @@ function plainPass(records: Sent[]): number {
 
 export async function run(): Promise<{ name: string; ratio: number; limit: number }[]> {
   const records = sampleList();
-  let floor = Infinity;
-  let normalising = Infinity;
-  // In turns, so that a busy machine slows both.
-  for (let round = 0; round < 30; round++) {
-    floor = Math.min(
-      floor,
-      timed(() => plainPass(records)),
-    );
-    normalising = Math.min(
-      normalising,
-      timed(() => dedupeDevices(records.map(normalizeDevice)).length),
-    );
-  }
-  return [{ name: 'device list / one pass over the same records', ratio: normalising / floor, limit: 20 }];
-}
-
-function timed(work: () => number): number {
-  const started = performance.now();
-  const result = work();
-  const elapsed = performance.now() - started;
-  if (result === 0) throw new Error('Nothing was measured');
-  return elapsed;
+  const ratio = await ratioToFloor({
+    rounds: 30,
+    floor: () => plainPass(records),
+    work: () => dedupeDevices(records.map(normalizeDevice)),
+  });
+  return [{ name: 'device list / one pass over the same records', ratio, limit: 20 }];
 }

@@ -9,7 +9,8 @@ const SECRET_PAIR =
 const CYRILLIC_CODE = /(?<![\p{L}\d_])([кК][оО][дД]\s*(?:[:=]\s*)?)\d{4,8}(?![A-Za-z0-9_])/gu;
 const CODE = /\b((?:otp|(?:login|verification|confirmation)[ _-]?code)\s*(?:[:=]\s*)?)\d{4,8}(?!\w)/gi;
 const UUID = /\b[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}\b/gi;
-const LONG_RUN = /[\w-]{32,}/g;
+/** Tried at the start of a run only: a short one would else be walked again from each of its characters. */
+const LONG_RUN = /(?<![\w-])[\w-]{32,}/g;
 
 /** Removes server configurations, credentials, addresses and codes. The order of the rules matters. */
 export function scrubLogText(text: string | null | undefined): string {
