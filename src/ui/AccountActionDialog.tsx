@@ -40,7 +40,7 @@ export function AccountActionDialog(props: AccountActionDialogProps) {
         </Text>
         <Text style={[styles.message, { color: inkSoft }]}>{message}</Text>
         {error ? <InlineBanner type="error" message={error} style={styles.banner} /> : null}
-        <CRButton title={action} onPress={onConfirm} loading={busy} disabled={busy} />
+        <CRButton title={action} onPress={onConfirm} loading={busy} />
         {alternateAction ? (
           <CRButton
             kind="soft"

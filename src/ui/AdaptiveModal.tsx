@@ -278,7 +278,7 @@ const styles = StyleSheet.create({
   header: { height: 42, alignItems: 'center' },
   grabber: { width: 36, height: 4, borderRadius: 2, marginTop: 2 },
   // The circle alone is too small a target.
-  closeArea: { position: 'absolute', top: -4, end: -4, padding: 4 },
+  closeArea: { position: 'absolute', top: -4, end: -4, padding: 4, borderRadius: 24 },
   pressed: { opacity: 0.75 },
   close: {
     width: 40,

@@ -62,7 +62,8 @@ export function CRScreen(props: CRScreenProps) {
         },
       ]}
     >
-      <KeyboardAvoidingView enabled={keyboardAware} style={styles.fill}>
+      {/* The window reaches under the system bars, and such a window keeps its height behind the keyboard. */}
+      <KeyboardAvoidingView behavior="padding" enabled={keyboardAware} style={styles.fill}>
         {scroll ? (
           <ScrollView
             ref={scroller}

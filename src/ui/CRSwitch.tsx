@@ -31,7 +31,7 @@ const TOUCH = 8;
 
 const styles = StyleSheet.create({
   // Reaches beyond the track without taking room in the layout.
-  touchArea: { padding: TOUCH, margin: -TOUCH },
+  touchArea: { padding: TOUCH, margin: -TOUCH, borderRadius: 14 + TOUCH },
   pressed: { opacity: 0.75 },
   track: { width: 46, height: 28, borderRadius: 14 },
   knob: {

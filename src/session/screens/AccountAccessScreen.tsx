@@ -3,15 +3,16 @@ import { StyleSheet, View } from 'react-native';
 import type { RouteParams } from '@/app/routes';
 import { useTranslation } from '@/i18n/useTranslation';
 import { CRButton } from '@/ui/CRButton';
+import { CRScreen } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
 import { CRTopBar } from '@/ui/CRTopBar';
+import { layout } from '@/ui/tokens';
 import { useAuth } from '../useAuth';
 import { AccountEmailCard } from './AccountEmailCard';
 import { AppleButton } from './AppleButton';
 import { ErrorLine } from './ErrorLine';
 import { OrLine } from './OrLine';
-import { SignInPage } from './SignInPage';
 import { useAccountAccess } from './useAccountAccess';
 
 /** Signs in to an existing account, or adds a way to sign in to the present one. */
@@ -30,14 +31,16 @@ export function AccountAccessScreen() {
   const isAllLinked = !showsEmail && !showsTelegram;
 
   return (
-    <SignInPage>
+    <CRScreen keyboardAware contentStyle={styles.column}>
       <CRTopBar title={t('accountAccess.topBar')} onBack={() => navigation.goBack()} />
       <View style={styles.head}>
         <CRTitle>{t(titleOf(intent, isAllLinked))}</CRTitle>
         <CRText style={styles.body}>{t(bodyOf(intent, showsEmail, showsTelegram))}</CRText>
       </View>
       {showsEmail ? <AccountEmailCard access={access} isLogin={intent === 'login'} /> : null}
-      {showsEmail && showsTelegram && isChoosing ? <OrLine label={t('accountAccess.or')} /> : null}
+      {showsEmail && showsTelegram && isChoosing ? (
+        <OrLine label={t('accountAccess.or')} style={styles.or} />
+      ) : null}
       {showsTelegram && isChoosing ? (
         <CRButton
           kind="soft"
@@ -48,13 +51,15 @@ export function AccountAccessScreen() {
           onPress={access.continueWithTelegram}
         />
       ) : null}
-      {telegram.busy ? <CRText style={styles.waiting}>{t('auth.openTelegramStart')}</CRText> : null}
+      {telegram.busy && isChoosing ? (
+        <CRText style={styles.waiting}>{t('auth.openTelegramStart')}</CRText>
+      ) : null}
       <ErrorLine errorKey={telegram.errorKey} />
       {isAllLinked ? null : (
         <AppleButton loading={apple.busy} disabled={email.busy} onPress={access.continueWithApple} />
       )}
       <ErrorLine errorKey={apple.errorKey} />
-    </SignInPage>
+    </CRScreen>
   );
 }
 
@@ -73,7 +78,9 @@ function bodyOf(intent: Intent, showsEmail: boolean, showsTelegram: boolean): st
 }
 
 const styles = StyleSheet.create({
+  column: { width: '100%', maxWidth: layout.maxContentWidth, alignSelf: 'center' },
   head: { gap: 8, marginTop: 12, marginBottom: 4 },
   body: { fontSize: 15, lineHeight: 22 },
+  or: { marginVertical: 4 },
   waiting: { textAlign: 'center' },
 });

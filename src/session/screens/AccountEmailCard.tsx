@@ -1,4 +1,4 @@
-import { StyleSheet } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { SUPPORT_TELEGRAM_URL } from '@/core/config';
 import { openExternal } from '@/core/openExternal';
 import { useTranslation } from '@/i18n/useTranslation';
@@ -60,8 +60,10 @@ function CodeStep({ access, isLogin }: AccountEmailCardProps) {
   const { busy, errorKey } = access.email;
   return (
     <>
-      <CRTitle size="sm">{t('auth.verificationCode')}</CRTitle>
-      <CRText>{t('accountAccess.codeSentTo', { email: access.sentTo })}</CRText>
+      <View style={styles.sent}>
+        <CRTitle size="sm">{t('auth.verificationCode')}</CRTitle>
+        <CRText>{t('accountAccess.codeSentTo', { email: access.sentTo })}</CRText>
+      </View>
       <OtpDigitRowInner length={6} value={access.code} onChange={access.changeCode} autoFocus />
       <ErrorLine errorKey={errorKey} />
       {access.isConflict ? (
@@ -83,4 +85,4 @@ function CodeStep({ access, isLogin }: AccountEmailCardProps) {
   );
 }
 
-const styles = StyleSheet.create({ card: { gap: 14 } });
+const styles = StyleSheet.create({ card: { gap: 14 }, sent: { gap: 6 } });

@@ -57,7 +57,7 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
 }
 
 const styles = StyleSheet.create({
-  head: { gap: 10, marginTop: 16, marginBottom: 8 },
+  head: { gap: 10, marginTop: 12, marginBottom: 8 },
   sent: { fontSize: 15, lineHeight: 22 },
   address: { fontWeight: '600', fontFamily: Fonts.bodySemibold },
   buttons: { gap: 12, marginTop: 8 },

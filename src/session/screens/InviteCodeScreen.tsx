@@ -9,6 +9,7 @@ import { CRButton } from '@/ui/CRButton';
 import { CRCard } from '@/ui/CRCard';
 import { CRCodeInput } from '@/ui/CRCodeInput';
 import { CREyebrow } from '@/ui/CREyebrow';
+import { CRScreen } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
 import { CRTopBar } from '@/ui/CRTopBar';
@@ -19,7 +20,6 @@ import { useOneAtATime } from '@/ui/useOneAtATime';
 import { vpnMachine } from '@/vpn/vpnMachine';
 import { refusalText } from '../signInErrors';
 import { resetToMain } from './afterSignIn';
-import { SignInPage } from './SignInPage';
 import { useSessionEntry } from './useSessionEntry';
 
 const CODE_LENGTH = 6;
@@ -30,7 +30,7 @@ export function InviteCodeScreen() {
   const navigation = useNavigation();
   const { code, changeCode, busy, message, claim } = useInviteClaim();
   return (
-    <SignInPage>
+    <CRScreen keyboardAware>
       <CRTopBar title={t('invite.title')} onBack={() => navigation.goBack()} />
       <View style={styles.head}>
         <CREyebrow>{t('invite.eyebrow')}</CREyebrow>
@@ -46,7 +46,7 @@ export function InviteCodeScreen() {
         disabled={code.length < CODE_LENGTH}
         onPress={claim}
       />
-    </SignInPage>
+    </CRScreen>
   );
 }
 

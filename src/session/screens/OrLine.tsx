@@ -1,16 +1,16 @@
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Text } from '@/platform/text';
 import { useRedesignTokens } from '@/ui/redesign';
 import { FONT_SCALE, Fonts } from '@/ui/tokens';
 
 /** Parts one way to sign in from the next. */
-export function OrLine({ label }: { label?: string }) {
+export function OrLine({ label, style }: { label?: string; style?: StyleProp<ViewStyle> }) {
   const { inkDim, lineStrong } = useRedesignTokens();
   const { t } = useTranslation();
   const line = <View style={[styles.line, { backgroundColor: lineStrong }]} />;
   return (
-    <View style={styles.row}>
+    <View style={[styles.row, style]}>
       {line}
       <Text maxFontSizeMultiplier={FONT_SCALE.control} style={[styles.label, { color: inkDim }]}>
         {label ?? t('common.or')}

@@ -138,7 +138,7 @@ function SignInRow() {
 }
 
 const styles = StyleSheet.create({
-  head: { gap: 8, marginTop: 12 },
+  head: { gap: 10, marginTop: 12 },
   card: { gap: 16 },
   sent: { gap: 6 },
   address: { fontSize: 15, lineHeight: 21, fontWeight: '600', fontFamily: Fonts.bodySemibold },

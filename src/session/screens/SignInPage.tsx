@@ -6,19 +6,19 @@ import { useWideLayout } from '@/ui/useWideLayout';
 import type { Notice } from './useRequest';
 
 interface SignInPageProps {
-  notice?: Notice | null;
-  onHideNotice?: () => void;
+  notice: Notice | null;
+  onHideNotice: () => void;
   /** In the middle of a tablet's height, where a short page would leave half of it empty. */
   centred?: boolean;
   children: ReactNode;
 }
 
-/** The frame of the screens that ask for an address or a code. */
+/** The frame of the sign-in screens that tell what came of a request at their top. */
 export function SignInPage({ notice, onHideNotice, centred, children }: SignInPageProps) {
   const { isWide } = useWideLayout();
   return (
     <View style={styles.page}>
-      <CRScreen keyboardAware contentStyle={[styles.column, centred && isWide && styles.centred]}>
+      <CRScreen keyboardAware bottomInset={16} contentStyle={centred && isWide && styles.centred}>
         {children}
       </CRScreen>
       {notice ? <Toast message={notice.text} type={notice.type} onHide={onHideNotice} /> : null}
@@ -28,7 +28,5 @@ export function SignInPage({ notice, onHideNotice, centred, children }: SignInPa
 
 const styles = StyleSheet.create({
   page: { flex: 1 },
-  // Fields and buttons across a whole tablet would be hard to take in; the boxes of a code just fill this.
-  column: { width: '100%', maxWidth: 425, alignSelf: 'center', paddingBottom: 28 },
   centred: { flexGrow: 1, justifyContent: 'center' },
 });
