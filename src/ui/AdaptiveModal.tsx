@@ -139,6 +139,7 @@ function ModalArea(props: ModalAreaProps) {
           {props.scrollable ? (
             <ScrollView
               style={styles.scroll}
+              contentContainerStyle={styles.scrolled}
               keyboardShouldPersistTaps="handled"
               keyboardDismissMode={DISMISS_ON_DRAG}
               nestedScrollEnabled
@@ -274,7 +275,9 @@ const styles = StyleSheet.create({
   shrinking: { flexShrink: 1 },
   dialog: { borderRadius: radius.xl, padding: spacing.xl },
   sheet: { borderRadius: radius.xxl, paddingHorizontal: 20, paddingTop: 12, paddingBottom: 20 },
-  scroll: { flexGrow: 0, flexShrink: 1 },
+  // Reaches beyond its content, or it would cut off the ring around the control that has the focus.
+  scroll: { flexGrow: 0, flexShrink: 1, marginHorizontal: -4, marginBottom: -4 },
+  scrolled: { paddingHorizontal: 4, paddingBottom: 4 },
   header: { height: 42, alignItems: 'center' },
   grabber: { width: 36, height: 4, borderRadius: 2, marginTop: 2 },
   // The circle alone is too small a target.

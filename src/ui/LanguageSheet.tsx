@@ -113,9 +113,10 @@ function LanguageRow({ option, selected, onPress }: LanguageRowProps) {
 }
 
 const styles = StyleSheet.create({
-  subtitle: { marginTop: 2, marginBottom: 14 },
-  list: { maxHeight: 420, flexGrow: 0, flexShrink: 1, marginBottom: 14 },
-  rows: { gap: 8 },
+  subtitle: { marginTop: 2, marginBottom: 10 },
+  // Wider than its rows, or it would cut off the ring around the one that has the focus.
+  list: { maxHeight: 420, flexGrow: 0, flexShrink: 1, marginHorizontal: -4, marginBottom: 14 },
+  rows: { gap: 8, padding: 4 },
   row: {
     minHeight: 56,
     flexDirection: 'row',
