@@ -8,14 +8,15 @@ const STEP_MS = 220;
 const SLOT_CHECK_MS = 12_000;
 
 /**
- * Leaves the sign-in screens for the tabs. While the account's device slots are checked there are none:
- * then the navigator leads there by itself.
+ * Leaves the sign-in screens for the tabs. While the account's device slots are checked there are none: then
+ * for the screen that the navigator replaces by them when the check ends. A screen that both stacks have would
+ * otherwise stay, with nothing to go back to.
  */
 export function resetToMain(): void {
   const state = mountedStack();
-  if (!state?.routeNames.includes('Main')) return;
-  if (state.routes.length === 1 && state.routes[0]?.name === 'Main') return;
-  rootNavigationRef.dispatch(CommonActions.reset({ index: 0, routes: [{ name: 'Main' }] }));
+  const start = (['Main', 'DeviceLimit'] as const).find((name) => state?.routeNames.includes(name));
+  if (!start || (state?.routes.length === 1 && state.routes[0]?.name === start)) return;
+  rootNavigationRef.dispatch(CommonActions.reset({ index: 0, routes: [{ name: start }] }));
 }
 
 /** Waits for the tabs, so that the plans have something to go back to. */

@@ -25,6 +25,14 @@ async function askForCode(address = 'ann@example.org') {
   await screen.findByLabelText('Verification code');
 }
 
+const table = SCREENS as { [name: string]: unknown };
+beforeAll(() => {
+  for (const name of ['Plans', 'DeviceLimit']) table[name] = () => mockScreen(name)[name];
+});
+afterAll(() => {
+  for (const name of ['Plans', 'DeviceLimit']) delete table[name];
+});
+
 describe('welcome', () => {
   test('signs in with a code that is sent to the address', async () => {
     const { session, routes } = await openApplication();
@@ -134,28 +142,37 @@ describe('welcome', () => {
     expect(session.getValue().isGuestMode).toBe(true);
   });
 
-  test('a checkout opens it for one address alone, and it leads back to the tabs', async () => {
-    const { open, routes } = await openApplication({ isAuthenticated: true, userRole: 'guest' });
-    await open('CheckoutEmailSignIn', { email: 'payer@example.org' });
-    expect(screen.getByLabelText('Email').props.value).toBe('payer@example.org');
-    expect(screen.queryByText('Free — 3 GB')).toBeNull();
-    await press('Get code');
-    await screen.findByLabelText('Verification code');
-    await typeCode('424242');
-    await press('Sign in');
-    await waitFor(() => expect(routes()).toEqual(['Main']));
-  });
+  test.each([
+    ['the tabs', {}],
+    ['a device limit', { deviceSlotChecking: true }],
+  ])(
+    'a checkout above %s opens it for one address alone, and it leads to the tabs',
+    async (_where, state) => {
+      const { services, open, routes } = await openApplication({
+        isAuthenticated: true,
+        userRole: 'guest',
+        ...state,
+      });
+      let endCheck = (_result: unknown) => {};
+      services.deviceSlots.checkDeviceSlot.mockReturnValueOnce(
+        new Promise((resolve) => (endCheck = resolve)),
+      );
+      await open('Plans');
+      await open('CheckoutEmailSignIn', { email: 'payer@example.org' });
+      expect(screen.getByLabelText('Email').props.value).toBe('payer@example.org');
+      expect(screen.queryByText('Free — 3 GB')).toBeNull();
+      await press('Get code');
+      await screen.findByLabelText('Verification code');
+      await typeCode('424242');
+      await press('Sign in');
+      await waitFor(() => expect(routes()).toEqual(['DeviceLimit']));
+      await act(async () => endCheck({ status: 'ok', deviceId: null }));
+      await waitFor(() => expect(routes()).toEqual(['Main']));
+    },
+  );
 });
 
 describe('registration', () => {
-  const table = SCREENS as { [name: string]: unknown };
-  beforeAll(() => {
-    for (const name of ['Plans', 'DeviceLimit']) table[name] = () => mockScreen(name)[name];
-  });
-  afterAll(() => {
-    for (const name of ['Plans', 'DeviceLimit']) delete table[name];
-  });
-
   test('shows the plans above the tabs once the slots of the account are checked', async () => {
     const { services, open, routes } = await openApplication();
     let endCheck = (_result: unknown) => {};
