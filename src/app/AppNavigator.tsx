@@ -18,7 +18,43 @@ import { usePendingGift } from './usePendingGift';
 
 const Stack = createNativeStackNavigator<RouteParams>();
 
+/** In the main stack of a phone they rise from the bottom edge. */
+const RISING: readonly RouteName[] = [
+  'Locations',
+  'Register',
+  'AccountAccess',
+  'ConnectionSuccess',
+  'Trust',
+  'About',
+  'Help',
+  'Routing',
+  'ConnectionDiagnostics',
+  'NotificationSettings',
+  'SplitTunnel',
+  'GiftRedeem',
+  'PayHistory',
+];
+
 /** The first of each is where it starts. */
+const MAIN_STACK: readonly RouteName[] = [
+  'Main',
+  ...RISING,
+  'SaveAccess',
+  'Plans',
+  'GiftCenter',
+  'GiftCheckout',
+  'GiftSuccess',
+  'GrowthOffer',
+  'Checkout',
+  'PaymentWebView',
+  'PaySuccess',
+  'DeviceManage',
+  'InviteCode',
+  'Support',
+  'SupportChat',
+  'CheckoutEmailSignIn',
+  'AccountDeletion',
+];
 const DEVICE_LIMIT_STACK: readonly RouteName[] = [
   'DeviceLimit',
   'Plans',
@@ -28,55 +64,8 @@ const DEVICE_LIMIT_STACK: readonly RouteName[] = [
   'CheckoutEmailSignIn',
   'AccountDeletion',
 ];
-const MAIN_STACK: readonly RouteName[] = [
-  'Main',
-  'Locations',
-  'Register',
-  'AccountAccess',
-  'ConnectionSuccess',
-  'Trust',
-  'About',
-  'Help',
-  'Routing',
-  'ConnectionDiagnostics',
-  'NotificationSettings',
-  'SplitTunnel',
-  'SaveAccess',
-  'Plans',
-  'GiftCenter',
-  'GiftCheckout',
-  'GiftRedeem',
-  'GiftSuccess',
-  'GrowthOffer',
-  'Checkout',
-  'PaymentWebView',
-  'PaySuccess',
-  'PayHistory',
-  'DeviceManage',
-  'InviteCode',
-  'Support',
-  'SupportChat',
-  'CheckoutEmailSignIn',
-  'AccountDeletion',
-];
 const SIGNED_OUT_STACK: readonly RouteName[] = ['Welcome', 'InviteCode', 'Register'];
 
-/** They rise from the bottom edge on phones. */
-const RISING: ReadonlySet<RouteName> = new Set([
-  'Locations',
-  'Register',
-  'AccountAccess',
-  'ConnectionSuccess',
-  'Trust',
-  'About',
-  'Help',
-  'Routing',
-  'ConnectionDiagnostics',
-  'NotificationSettings',
-  'SplitTunnel',
-  'GiftRedeem',
-  'PayHistory',
-]);
 /** A swipe must not take the user out of a payment or of a block. */
 const WITHOUT_SWIPE: ReadonlySet<RouteName> = new Set(['DeviceLimit', 'PaymentWebView', 'PaySuccess']);
 
@@ -135,7 +124,7 @@ function animationOf(
   isCompact: boolean,
 ): NativeStackNavigationOptions['animation'] {
   if (name === 'DeviceLimit' || (name === 'PaySuccess' && stack === MAIN_STACK)) return 'fade';
-  if (RISING.has(name) && stack === MAIN_STACK && isCompact) return 'slide_from_bottom';
+  if (RISING.includes(name) && stack === MAIN_STACK && isCompact) return 'slide_from_bottom';
   return layoutDirection.isRTL() ? 'slide_from_left' : 'slide_from_right';
 }
 
