@@ -173,7 +173,7 @@ test('free traffic that is used up is told once for each period', async () => {
 test('a free account stays in its country, whatever mode was chosen on a plan', async () => {
   await storage.setString(APP_STORAGE_KEYS.smartLocationMode, 'true');
   jest.spyOn(subscriptionCache, 'bestLocation').mockResolvedValue({ ...stockholm, id: 'de-1' });
-  await open(account({ status: 'free', canConnect: true }));
+  await open(account({ status: 'free', isActive: false, canConnect: true }));
   await wait(100);
   await user.press(toggle());
   await wait(100);
@@ -194,17 +194,21 @@ test('a press before the locations have arrived waits for them, and says so', as
   screen.getByText('Protected');
 });
 
-test('another account that signs in under the tab has a streak of its own', async () => {
+test('another account that signs in under the tab has a streak and a location of its own', async () => {
   const streak = { best: 12, lastUsedDate: null, state: 'active', protectedSince: null };
   const getStreak = jest.mocked(apiService.getStreak);
   getStreak.mockResolvedValue({ success: true, data: { ...streak, current: 3 } });
   const { redrawWith } = await open();
   await wait(1000);
   screen.getByText('3 days in a row');
+  screen.getByText('Sweden');
+  const vienna = { ...stockholm, id: 'at-1', countryCode: 'AT', name: 'Vienna', country: 'Austria' };
+  jest.mocked(subscriptionCache.getLocationsCachedSync).mockReturnValue([vienna]);
   getStreak.mockResolvedValue({ success: true, data: { ...streak, current: 12 } });
   redrawWith(account({}, { user: { id: '2', name: 'Bob', email: 'bob@example.org', telegramId: null } }));
   await wait(1000);
   screen.getByText('12 days in a row');
+  screen.getByText('Austria');
 });
 
 test('a link that connects while the tab is in front shows its location', async () => {

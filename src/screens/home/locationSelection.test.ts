@@ -26,6 +26,7 @@ function selection(locations: Location[] = catalogueList, pinged: Location[] = [
     getLocations: jest.fn(async () => locations),
     startAutoRefresh: jest.fn(),
     stopAutoRefresh: jest.fn(),
+    mergePingResults: jest.fn(),
     subscribeLocations(listener: (list: Location[]) => void) {
       listeners.add(listener);
       return () => listeners.delete(listener);
@@ -45,7 +46,8 @@ function selection(locations: Location[] = catalogueList, pinged: Location[] = [
   };
 }
 
-const anyone = { isFreeTier: false, defaultPlace: 'se' };
+const anyone = { defaultPlace: 'se', areOthersLocked: false };
+const freeUser = { ...anyone, areOthersLocked: true };
 const settle = () => jest.advanceTimersByTimeAsync(10);
 
 beforeEach(() => {
@@ -56,10 +58,10 @@ afterEach(() => jest.useRealTimers());
 test.each<[string, Location | null, Location[], typeof anyone, string | undefined]>([
   ['nothing stored', null, catalogueList, anyone, 'se-2'],
   ['a stored choice', amsterdam, catalogueList, anyone, 'nl-1'],
-  ['a free account with a foreign choice', amsterdam, catalogueList, { ...anyone, isFreeTier: true }, 'se-2'],
+  ['a free account with a foreign choice', amsterdam, catalogueList, freeUser, 'se-2'],
   ['a choice that is gone', place('fi-1', 'FI'), catalogueList, anyone, 'se-2'],
   ['a default location by its id', null, catalogueList, { ...anyone, defaultPlace: 'se-1' }, 'se-1'],
-  ['a free account without its country', null, [amsterdam], { ...anyone, isFreeTier: true }, 'nl-1'],
+  ['a free account without its country', null, [amsterdam], freeUser, 'nl-1'],
   ['an empty catalogue', amsterdam, [], anyone, 'nl-1'],
 ])('the first location with %s', async (_case, stored, locations, rules, expected) => {
   await storage.setSelectedLocation(stored);
@@ -79,6 +81,7 @@ test('after the pings the fastest wins, unless the user has chosen meanwhile', a
   untouched.start(anyone, jest.fn());
   await jest.advanceTimersByTimeAsync(700);
   expect(untouched.selectedId()).toBe('se-1');
+  expect(untouched.catalogue.mergePingResults).toHaveBeenCalledWith(pinged);
 
   const stopped = selection(catalogueList, pinged);
   stopped.start(anyone, jest.fn())();
@@ -98,17 +101,13 @@ test('a start without a network takes its location when the catalogue arrives', 
   expect(onUnavailable).not.toHaveBeenCalled();
 });
 
-test('a change of account under the screen ends the choice, until the new catalogue comes', async () => {
-  const { start, selectedId, firstChoice, emit, catalogue } = selection(catalogueList, [stockholm]);
+test('refreshes that a sign-in has ended go on with the catalogue of the new session', async () => {
+  const { start, emit, catalogue } = selection();
   start(anyone, jest.fn());
-  await settle();
   emit([]);
-  await jest.advanceTimersByTimeAsync(700);
-  expect(selectedId()).toBeUndefined();
+  expect(catalogue.startAutoRefresh).toHaveBeenCalledTimes(1);
+  emit(catalogueList);
   expect(catalogue.startAutoRefresh).toHaveBeenCalledTimes(2);
-  const chosen = firstChoice();
-  emit([amsterdam]);
-  expect(await chosen).toBe(amsterdam);
 });
 
 test('a press before the first catalogue is there waits for its location', async () => {
@@ -146,6 +145,16 @@ describe('taking up what others have stored', () => {
     takeUp();
     await settle();
     expect(get()).toMatchObject({ selected: malmo, isAutomatic: true });
+  });
+
+  test('but not a place that the account has no more', async () => {
+    await storage.setSelectedLocation(amsterdam);
+    const { start, takeUp, selectedId } = selection();
+    start(freeUser, jest.fn());
+    await settle();
+    takeUp();
+    await settle();
+    expect(selectedId()).toBe('se-2');
   });
 
   test('the location of a link ends automatic mode, once', async () => {

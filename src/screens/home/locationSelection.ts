@@ -3,7 +3,7 @@ import { resolvePresentedLocation } from '@/catalogue/countries';
 import { isAtPlace } from '@/catalogue/defaultPlace';
 import { selectInitialLocation } from '@/catalogue/pings';
 import type { SubscriptionCache } from '@/catalogue/subscriptionCache';
-import { afterInteractions } from '@/core/afterInteractions';
+import { afterInteractions, type DeferredWork } from '@/core/afterInteractions';
 import type { Location } from '@/core/records';
 import { APP_STORAGE_KEYS, type storage } from '@/core/storage';
 import { createStore, type Store } from '@/core/store';
@@ -29,6 +29,7 @@ export interface SelectionServices {
     | 'getLocationsCachedSync'
     | 'getLocations'
     | 'subscribeLocations'
+    | 'mergePingResults'
     | 'startAutoRefresh'
     | 'stopAutoRefresh'
   >;
@@ -37,8 +38,8 @@ export interface SelectionServices {
 
 /** What an account may choose from. */
 export interface SelectionRules {
-  isFreeTier: boolean;
   defaultPlace: string;
+  areOthersLocked: boolean;
 }
 
 export interface LocationSelection extends Store<Selection> {
@@ -60,28 +61,30 @@ export function createLocationSelection(services: SelectionServices): LocationSe
   const store = createStore<Selection>({ selected: null, isAutomatic: false, isChoosing: true });
   let lastServerId: string | null = null;
   let choosing: Promise<unknown> = Promise.resolve();
+  let rules: SelectionRules = { defaultPlace: '', areOthersLocked: false };
 
   const select = (selected: Location) =>
     store.set((held) => (held.selected === selected ? held : { ...held, selected }));
   const setAutomatic = (isAutomatic: boolean) =>
     store.set((held) => (held.isAutomatic === isAutomatic ? held : { ...held, isAutomatic }));
+  const isOpen = (location: Location) => !rules.areOthersLocked || isAtPlace(location, rules.defaultPlace);
   const readAutomatic = async () => (await storage.getString(APP_STORAGE_KEYS.smartLocationMode)) === 'true';
 
-  function start({ isFreeTier, defaultPlace }: SelectionRules, onUnavailable: () => void) {
+  function start(given: SelectionRules, onUnavailable: () => void) {
+    rules = given;
+    const { defaultPlace } = given;
     let isStopped = false;
-    let isOtherAccount = false;
-    let timer: ReturnType<typeof setTimeout> | undefined;
+    let measuring: DeferredWork | undefined;
 
     const candidatesOf = (locations: Location[]) => {
-      const own = isFreeTier ? locations.filter((location) => isAtPlace(location, defaultPlace)) : [];
-      return own.length > 0 ? own : locations;
+      const open = locations.filter(isOpen);
+      return open.length > 0 ? open : locations;
+    };
+    const choose = (location: Location | null) => {
+      if (location?.id && !isStopped) select(location);
     };
 
-    const choose = (location: Location | null | undefined) => {
-      if (location?.id && !isStopped && !isOtherAccount) select(location);
-    };
-
-    async function chooseFirst(): Promise<Location[]> {
+    async function chooseFirst(): Promise<void> {
       const primed = catalogue.primeDiskCache();
       const stored = await storage.getSelectedLocation();
       choose(stored);
@@ -89,39 +92,28 @@ export function createLocationSelection(services: SelectionServices): LocationSe
       const cached = catalogue.getLocationsCachedSync();
       const candidates = candidatesOf(cached.length > 0 ? cached : await catalogue.getLocations(false));
       choose(selectInitialLocation(candidates, stored, defaultPlace));
-      return candidates;
+      if (isStopped) return;
+      measuring = afterInteractions(() => {
+        chooseByPing(candidates).catch(() => undefined);
+      }, PING_DELAY_MS);
     }
 
     /** The user's choice stays while it is available; otherwise the fastest server of the country wins. */
     async function chooseByPing(candidates: Location[]): Promise<void> {
       const answer = await services.pingLocations(candidates);
-      if (!answer.success || answer.data.length === 0) return;
+      if (isStopped || !answer.success || answer.data.length === 0) return;
+      // The running connection reads its location from there, and would lose the ping that is shown.
+      catalogue.mergePingResults(answer.data);
       choose(selectInitialLocation(answer.data, store.get().selected, defaultPlace));
     }
 
-    const endChoosing = () => {
-      if (!isStopped) store.set((held) => ({ ...held, isChoosing: false }));
-    };
-    const choice = chooseFirst();
-    choosing = choice
-      .catch(() => undefined)
-      .then(() => {
-        if (!isOtherAccount) endChoosing();
-      });
-    const settled = choice.then(
-      (candidates) => {
-        if (isStopped) return null;
-        return afterInteractions(() => {
-          timer = setTimeout(() => {
-            chooseByPing(candidates).catch(() => undefined);
-          }, PING_DELAY_MS);
-        });
-      },
-      () => {
+    choosing = chooseFirst()
+      .catch(() => {
         if (!isStopped) onUnavailable();
-        return null;
-      },
-    );
+      })
+      .then(() => {
+        if (!isStopped) store.set((held) => ({ ...held, isChoosing: false }));
+      });
     readAutomatic().then(
       (isAutomatic) => {
         if (!isStopped) setAutomatic(isAutomatic);
@@ -129,28 +121,17 @@ export function createLocationSelection(services: SelectionServices): LocationSe
       () => undefined,
     );
     catalogue.startAutoRefresh();
-    let reportArrival = () => {};
-    // A catalogue that could not be had at first, as without a network, is offered as soon as it is there.
     const unsubscribe = catalogue.subscribeLocations((locations) => {
-      if (locations.length === 0) {
-        // Another account signs in under this screen: the choice and the refreshes ended with the old one.
-        isOtherAccount = true;
-        store.set((held) => ({ ...held, selected: null, isChoosing: true }));
-        const arrival = new Promise<void>((resolve) => (reportArrival = resolve));
-        choosing = withTimeout(arrival, FIRST_CHOICE_LIMIT_MS, () => undefined).then(endChoosing);
-        catalogue.startAutoRefresh();
-        return;
-      }
-      reportArrival();
-      if (store.get().selected) return;
-      const first = selectInitialLocation(candidatesOf(locations), null, defaultPlace);
-      if (first) select(first);
+      if (locations.length === 0) return;
+      // A sign-in under this screen has ended the refreshes; otherwise they simply go on.
+      catalogue.startAutoRefresh();
+      // A catalogue that could not be had at first, as without a network, is offered as soon as it is there.
+      if (!store.get().selected) choose(selectInitialLocation(candidatesOf(locations), null, defaultPlace));
     });
 
     return () => {
       isStopped = true;
-      void settled.then((waiting) => waiting?.cancel());
-      clearTimeout(timer);
+      measuring?.cancel();
       unsubscribe();
       catalogue.stopAutoRefresh();
     };
@@ -175,7 +156,8 @@ export function createLocationSelection(services: SelectionServices): LocationSe
     const [isAutomatic, stored] = await Promise.all([readAutomatic(), storage.getSelectedLocation()]);
     if (!isDropped()) {
       setAutomatic(isAutomatic);
-      if (stored?.id) {
+      // What was chosen on a plan waits until there is one again.
+      if (stored?.id && isOpen(stored)) {
         select(catalogue.getLocationsCachedSync().find(({ id }) => id === stored.id) ?? stored);
         if (!isAutomatic) lastServerId = stored.id;
       }

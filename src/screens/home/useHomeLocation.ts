@@ -1,14 +1,15 @@
 import { useFocusEffect } from '@react-navigation/native';
-import { useCallback, useEffect, useEffectEvent, useState } from 'react';
+import { useCallback, useEffect, useEffectEvent } from 'react';
 import { apiService } from '@/api/apiService';
 import { getLocationTitle } from '@/catalogue/countries';
-import { defaultPlaceOf } from '@/catalogue/defaultPlace';
+import { areOthersLocked, defaultPlaceOf } from '@/catalogue/defaultPlace';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { appEvents } from '@/core/events';
 import { storage } from '@/core/storage';
 import { useStore } from '@/core/store';
 import { useTranslation } from '@/i18n/useTranslation';
 import { useAuth } from '@/session/useAuth';
+import { useForAccount } from '@/session/useForAccount';
 import { useUpsellState } from '@/session/upsell';
 import type { VpnViewState } from '@/vpn/useVpn';
 import { createLocationSelection, presentedLocation, shownLocation } from './locationSelection';
@@ -20,19 +21,13 @@ export function useHomeLocation(
 ) {
   const { t, language } = useTranslation();
   const defaultPlace = defaultPlaceOf(useAuth().subscription);
-  const { isFreeTier } = useUpsellState().access;
-  const [selection] = useState(() =>
-    createLocationSelection({
-      storage,
-      catalogue: subscriptionCache,
-      pingLocations: (locations) => apiService.pingLocations(locations),
-    }),
-  );
+  const othersLocked = areOthersLocked(useUpsellState().access);
+  const selection = useForAccount(newSelection);
 
   const reportUnavailable = useEffectEvent(() => showToast(t('home.serversUnavailable')));
   useEffect(
-    () => selection.start({ isFreeTier, defaultPlace }, () => reportUnavailable()),
-    [selection, isFreeTier, defaultPlace, language],
+    () => selection.start({ defaultPlace, areOthersLocked: othersLocked }, () => reportUnavailable()),
+    [selection, defaultPlace, othersLocked, language],
   );
 
   useFocusEffect(
@@ -59,8 +54,8 @@ export function useHomeLocation(
   }, [selection, isConnected, location]);
 
   const { selected, isAutomatic: wasAutomatic, isChoosing } = useStore(selection);
-  // A free account has one country. The mode that was chosen on a plan waits until there is one again.
-  const isAutomatic = wasAutomatic && !isFreeTier;
+  // Chosen on a plan, the mode waits until there is one again.
+  const isAutomatic = wasAutomatic && !othersLocked;
   return {
     isAutomatic,
     isChoosing,
@@ -68,4 +63,12 @@ export function useHomeLocation(
     shown: shownLocation({ selected, isAutomatic }, isConnected, location),
     firstChoice: selection.firstChoice,
   };
+}
+
+function newSelection() {
+  return createLocationSelection({
+    storage,
+    catalogue: subscriptionCache,
+    pingLocations: (locations) => apiService.pingLocations(locations),
+  });
 }

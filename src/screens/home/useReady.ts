@@ -6,15 +6,6 @@ const DELAY_MS = 700;
 /** Turns true when the screen has been usable for a moment: only then does it load what isn't urgent. */
 export function useReady(): boolean {
   const [isReady, setReady] = useState(false);
-  useEffect(() => {
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    const waiting = afterInteractions(() => {
-      timer = setTimeout(() => setReady(true), DELAY_MS);
-    });
-    return () => {
-      waiting.cancel();
-      clearTimeout(timer);
-    };
-  }, []);
+  useEffect(() => afterInteractions(() => setReady(true), DELAY_MS).cancel, []);
   return isReady;
 }

@@ -5,7 +5,7 @@ import { apiService } from '@/api/apiService';
 import { isRouteAvailable, type RouteParams } from '@/app/routes';
 import { useStorePaymentPolicy } from '@/app/useStorePaymentPolicy';
 import { getLocationTitle } from '@/catalogue/countries';
-import { defaultPlaceOf, isAtPlace } from '@/catalogue/defaultPlace';
+import { areOthersLocked, defaultPlaceOf, isAtPlace } from '@/catalogue/defaultPlace';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import type { Location } from '@/core/records';
 import { storage } from '@/core/storage';
@@ -220,10 +220,10 @@ function useAccessRules() {
   const { subscription } = useAuth();
   const { access, hasVpnAccess, isGuestMode } = useUpsellState();
   const { canUseYooKassa } = useStorePaymentPolicy();
-  const isFreeTier = access.status === 'free' && !access.hasAccess;
-  const isTrafficEnded = isFreeTier && subscription?.trafficExhausted === true;
+  const othersLocked = areOthersLocked(access);
+  const isTrafficEnded = othersLocked && subscription?.trafficExhausted === true;
   const openPlace = defaultPlaceOf(subscription);
-  const offers = useGrowthOffersQuery(isFreeTier && canUseYooKassa).data?.offers;
+  const offers = useGrowthOffersQuery(othersLocked && canUseYooKassa).data?.offers;
   const annual = canUseYooKassa ? offers?.find(({ id }) => id === 'annual') : undefined;
   return {
     hasVpnAccess,
@@ -237,7 +237,7 @@ function useAccessRules() {
         : 'locations.noSubscription',
     /** The automatic choice is given as null. */
     isLocked: (location: Location | null) =>
-      isFreeTier && (location === null || !isAtPlace(location, openPlace)),
+      othersLocked && (location === null || !isAtPlace(location, openPlace)),
   };
 }
 

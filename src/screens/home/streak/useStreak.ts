@@ -1,16 +1,12 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect } from 'react';
 import { useStore } from '@/core/store';
-import { useAuth } from '@/session/useAuth';
+import { useForAccount } from '@/session/useForAccount';
 import { loadStreak, pingStreak, readStoredStreak } from './streak';
 import { createStreakTracker } from './streakTracker';
 
 /** The streak, loaded while `enabled`; a screen that says when the tunnel is connected also reports the day. */
 export function useStreak(isConnected: boolean, enabled = true) {
-  const accountId = useAuth().user?.id;
-  const [held, hold] = useState(() => ({ accountId, tracker: newTracker() }));
-  // Another account has signed in under the screen, and has a streak of its own.
-  if (held.accountId !== accountId) hold({ accountId, tracker: newTracker() });
-  const { tracker } = held;
+  const tracker = useForAccount(newTracker);
   useEffect(() => void tracker.restore(), [tracker]);
   useEffect(() => {
     if (enabled) void tracker.refresh();
