@@ -86,7 +86,9 @@ test('a guest signs in with a code by e-mail, and the account is still there wit
   await answer(page, 'Already subscribed? Sign in');
   await signInByEmail(page, 'ann@example.org');
   await shows(page, 'Hi, ann');
-  await shows(page, 'Sweden');
+  await page.getByText('Location', { exact: true }).click();
+  await shows(page, 'Finland');
+  await onDevice(page, (device) => device.back());
   await page.route(/\/api\//, (route) => route.abort('internetdisconnected'));
   await page.reload();
   await shows(page, 'Hi, ann');

@@ -90,7 +90,7 @@ test('after the pings the fastest wins, unless the user has chosen meanwhile', a
   expect(stopped.catalogue.stopAutoRefresh).toHaveBeenCalled();
 });
 
-test('a start without a network takes its location when the catalogue arrives', async () => {
+test('a catalogue that arrives later gives a start without a network its location, and replaces one that is gone', async () => {
   const { start, selectedId, emit } = selection([]);
   const onUnavailable = jest.fn();
   start(anyone, onUnavailable);
@@ -98,6 +98,8 @@ test('a start without a network takes its location when the catalogue arrives', 
   expect(selectedId()).toBeUndefined();
   emit(catalogueList);
   expect(selectedId()).toBe('se-2');
+  emit([amsterdam]);
+  expect(selectedId()).toBe('nl-1');
   expect(onUnavailable).not.toHaveBeenCalled();
 });
 

@@ -125,8 +125,8 @@ export function createLocationSelection(services: SelectionServices): LocationSe
       if (locations.length === 0) return;
       // A sign-in under this screen has ended the refreshes; otherwise they simply go on.
       catalogue.startAutoRefresh();
-      // A catalogue that could not be had at first, as without a network, is offered as soon as it is there.
-      if (!store.get().selected) choose(selectInitialLocation(candidatesOf(locations), null, defaultPlace));
+      // The first one may come late, as after a start without a network; a later one may lack the chosen place.
+      choose(selectInitialLocation(candidatesOf(locations), store.get().selected, defaultPlace));
     });
 
     return () => {
