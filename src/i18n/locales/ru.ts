@@ -168,7 +168,7 @@ export const ruStrings: CompleteTable = {
     greeting: 'Привет, {{name}}',
     greetingNoName: 'Привет!',
     serversUnavailable: 'Список серверов временно недоступен',
-    serverAutoSwitched: 'Связь пропала — переключились на {{server}}',
+    serverAutoSwitched: 'Связь пропала — новый сервер: {{server}}',
     vpnProfileIosOnly: 'Нет профиля VPN. Разрешите Corvath добавить его и попробуйте ещё раз.',
     choosePlanToConnect: 'Чтобы подключиться, выберите тариф.',
     chooseLocation: 'Выберите локацию',
