@@ -2,7 +2,7 @@ import {
   decodeSubscriptionPayload,
   parseLocationsFromSubscription,
   stableLocationIdFromSubscriptionUri,
-} from '../src/catalogue/subscriptionLink';
+} from '../src/servers/subscriptionLink';
 import { ratioToFloor } from './timing';
 
 const LINES = 5000;

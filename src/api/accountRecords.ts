@@ -1,5 +1,5 @@
-import { dateText } from '@/core/dates';
-import { asRecord, firstPresent, textOf, withoutAbsent, type JsonRecord } from '@/core/jsonRecord';
+import { dateText } from '@/tools/dates';
+import { asRecord, firstPresent, textOf, withoutAbsent, type JsonRecord } from '@/tools/jsonRecord';
 import type { AccountSession, MobileMe, SessionRole, Subscription, User } from '@/core/records';
 import { storage } from '@/core/storage';
 import { computeDaysLeftFromExpiresAt, normalizeSubscription } from '@/core/subscription';

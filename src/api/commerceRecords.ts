@@ -1,4 +1,4 @@
-import { parseValidDate } from '@/core/dates';
+import { parseValidDate } from '@/tools/dates';
 
 import { asRecord, firstPresent, stringFrom, textOf } from './result';
 import type { JsonRecord } from './result';

@@ -1,4 +1,4 @@
-import { asRecord, firstString, stringFrom, withoutAbsent, type JsonRecord } from '@/core/jsonRecord';
+import { asRecord, firstString, stringFrom, withoutAbsent, type JsonRecord } from '@/tools/jsonRecord';
 import type { DevicePlatform, DeviceType, FormFactor } from '@/core/records';
 
 /** What free text or an attached configuration gives away about a device; only what was found. */

@@ -1,5 +1,5 @@
-import { parseValidDate } from '@/core/dates';
-import { asRecord, firstPresent, firstString, withoutAbsent, type JsonRecord } from '@/core/jsonRecord';
+import { parseValidDate } from '@/tools/dates';
+import { asRecord, firstPresent, firstString, withoutAbsent, type JsonRecord } from '@/tools/jsonRecord';
 import { isRevision } from '@/core/operationRules';
 import type { Device, DevicePlatform, DeviceType, FormFactor } from '@/core/records';
 

@@ -1,6 +1,6 @@
-import { detectCountryCodeFromText } from '@/catalogue/countries';
-import { countryCodeToFlagEmoji } from '@/catalogue/labels';
-import { asRecord, firstPresent, withoutAbsent } from '@/core/jsonRecord';
+import { detectCountryCodeFromText } from '@/servers/countries';
+import { countryCodeToFlagEmoji } from '@/servers/labels';
+import { asRecord, firstPresent, withoutAbsent } from '@/tools/jsonRecord';
 import type { Location } from '@/core/records';
 
 const MOBILE_NETWORK = /(?:^|\s)(?:lte|mobile|4g|5g)(?=\s|$)/i;

@@ -1,7 +1,7 @@
 import { API_BASE_URL, API_FALLBACK_URL } from '@/core/config';
 import { getDeviceId } from '@/core/identity';
 import { storage } from '@/core/storage';
-import { delay } from '@/core/withTimeout';
+import { delay } from '@/tools/withTimeout';
 
 import { exchange, TransportFailure } from './http';
 import type { ApiResponse, BackendRequest, RequestOptions } from './http';

@@ -16,7 +16,7 @@ import { BootSplashGate } from './BootSplashGate';
 import { ErrorBoundary } from './ErrorBoundary';
 import { expectLaunchLink } from './launchLink';
 import { PrivacyDisclosureGate } from './PrivacyDisclosureGate';
-import { queryCachePersistence, queryClient } from './queryClient';
+import { queryCachePersistence, queryClient } from '@/queries/persistence';
 
 installTextScalingLimits();
 installDiagnostics();

@@ -12,7 +12,7 @@ import {
 } from './bridges';
 import { DeepLinkHandler } from './DeepLinkHandler';
 import { startDelayedServices } from './delayedStart';
-import { HomeConnectionPreview } from './HomeConnectionPreview';
+import { HomeConnectionPreview } from '@/screens/home/HomeConnectionPreview';
 import { LaunchScreen } from './LaunchScreen';
 import { startupMark } from './startupMark';
 import { StatusBarScrim } from './StatusBarScrim';

@@ -4,8 +4,8 @@ import { AuthContext } from '@/session/useAuth';
 import type { AuthContextValue } from '@/session/types';
 import { ThemeProvider } from '@/ui/theme';
 import { AppNavigator } from './AppNavigator';
-import { navigateMainTab, navigateRoot, rootNavigationRef } from './navigation';
-import { SCREENS } from './routes';
+import { navigateMainTab, navigateRoot, rootNavigationRef } from '@/navigation/navigate';
+import { SCREENS } from '@/navigation/routes';
 
 const mockScreen = (name: string) => {
   const { Text } = require('react-native');
@@ -13,8 +13,8 @@ const mockScreen = (name: string) => {
 };
 jest.mock('@/screens/home/HomeScreen', () => mockScreen('HomeScreen'));
 jest.mock('@/screens/locations/LocationsScreen', () => mockScreen('LocationsScreen'));
-jest.mock('@/session/screens/WelcomeScreen', () => mockScreen('WelcomeScreen'));
-jest.mock('@/session/screens/RegisterScreen', () => mockScreen('RegisterScreen'));
+jest.mock('@/screens/signIn/WelcomeScreen', () => mockScreen('WelcomeScreen'));
+jest.mock('@/screens/signIn/RegisterScreen', () => mockScreen('RegisterScreen'));
 
 const SIGNED_OUT = {
   isAuthenticated: false,

@@ -4,16 +4,16 @@ import {
   type NativeStackNavigationOptions,
 } from '@react-navigation/native-stack';
 import { useEffect, useRef } from 'react';
-import { afterInteractions } from '@/core/afterInteractions';
+import { afterInteractions } from '@/tools/afterInteractions';
 import { useWindowMetrics } from '@/platform/appearance';
 import { backKey } from '@/platform/backKey';
 import { layoutDirection } from '@/platform/layoutDirection';
 import { useAuth } from '@/session/useAuth';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { useTheme } from '@/ui/theme';
-import { rootNavigationRef } from './navigation';
+import { rootNavigationRef } from '@/navigation/navigate';
 import { usePushRegistration } from './pushRegistration';
-import { isRouteAvailable, SCREENS, WITHOUT_HEADER, type RouteName, type RouteParams } from './routes';
+import { isRouteAvailable, SCREENS, WITHOUT_HEADER, type RouteName, type RouteParams } from '@/navigation/routes';
 import { usePendingGift } from './usePendingGift';
 
 const Stack = createNativeStackNavigator<RouteParams>();

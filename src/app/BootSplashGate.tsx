@@ -1,6 +1,6 @@
 import { useEffect, type ReactNode } from 'react';
-import { afterInteractions, createInteractionHandle } from '@/core/afterInteractions';
-import { createStore, useStore } from '@/core/store';
+import { afterInteractions, createInteractionHandle } from '@/tools/afterInteractions';
+import { createStore, useStore } from '@/tools/store';
 import { bootSplash } from '@/platform/bootSplash';
 import { startupMark } from './startupMark';
 

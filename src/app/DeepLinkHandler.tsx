@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent } from 'react';
-import { afterInteractions } from '@/core/afterInteractions';
+import { afterInteractions } from '@/tools/afterInteractions';
 import { links } from '@/platform/links';
 import { useAuth } from '@/session/useAuth';
-import { handleDeepLink } from './deepLinks';
+import { handleDeepLink } from '@/navigation/deepLinks';
 import { takeLaunchLink } from './launchLink';
 
 /** Follows the link that started the application and those that reach it later. */

@@ -5,7 +5,7 @@ import { Text } from '@/platform/text';
 import { useSweep } from '@/ui/animation';
 import { useRedesignTokens } from '@/ui/redesign';
 import { FONT_SCALE, Fonts } from '@/ui/tokens';
-import { BrandAppIcon } from './BrandAppIcon';
+import { BrandAppIcon } from '@/ui/BrandAppIcon';
 
 const TRACK = 96;
 const BAR = 32;

@@ -1,15 +1,15 @@
 import { createBottomTabNavigator, type BottomTabNavigationOptions } from '@react-navigation/bottom-tabs';
 import { useEffect } from 'react';
-import { afterInteractions } from '@/core/afterInteractions';
+import { afterInteractions } from '@/tools/afterInteractions';
 import { flushPushEvents } from '@/core/pushEvents';
-import { queryClient, SUPPORT_TICKETS_QUERY_KEY } from '@/core/queryClient';
+import { queryClient, SUPPORT_TICKETS_QUERY_KEY } from '@/queries/queryClient';
 import { useTranslation } from '@/i18n/useTranslation';
 import { appState } from '@/platform/appState';
 import { useSafeAreaInsets } from '@/platform/safeArea';
 import { useUpsellState } from '@/session/upsell';
 import { useRedesignTokens } from '@/ui/redesign';
 import { CustomTabBarV2 } from './CustomTabBarV2';
-import { isRouteAvailable, SCREENS, WITHOUT_HEADER, type TabName, type TabParams } from './routes';
+import { isRouteAvailable, SCREENS, WITHOUT_HEADER, type TabName, type TabParams } from '@/navigation/routes';
 
 const Tab = createBottomTabNavigator<TabParams>();
 

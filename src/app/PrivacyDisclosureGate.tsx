@@ -7,7 +7,7 @@ import {
 import { deviceInfo } from '@/platform/deviceInfo';
 import { useOneAtATime } from '@/ui/useOneAtATime';
 import { InterimView } from './BootSplashGate';
-import { HomeConnectionPreview } from './HomeConnectionPreview';
+import { HomeConnectionPreview } from '@/screens/home/HomeConnectionPreview';
 import { LaunchScreen } from './LaunchScreen';
 import { PrivacyNotice } from './PrivacyNotice';
 

@@ -4,7 +4,7 @@ import type { AuthContextValue } from '@/session/types';
 import { AuthContext } from '@/session/useAuth';
 import { vpnMachine } from '@/vpn/vpnMachine';
 import { VpnNativeBridge } from './bridges';
-import * as deepLinks from './deepLinks';
+import * as deepLinks from '@/navigation/deepLinks';
 import { DeepLinkHandler } from './DeepLinkHandler';
 
 const refreshSubscription = jest.fn(async () => undefined);

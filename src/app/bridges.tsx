@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { afterInteractions } from '@/core/afterInteractions';
+import { afterInteractions } from '@/tools/afterInteractions';
 import { isRunningOnMac } from '@/core/identity';
 import { appState } from '@/platform/appState';
 import { useAuth } from '@/session/useAuth';
@@ -10,7 +10,7 @@ import { registerNetworkSwitchWatcher } from '@/vpn/networkSwitch';
 import { vpnMachine } from '@/vpn/vpnMachine';
 import { installWidgetSnapshotSync } from '@/vpn/widget';
 import { installWidgetVpnBridge } from '@/vpn/widgetActions';
-import { registerQueryNetworkSync } from './queryClient';
+import { registerQueryNetworkSync } from '@/queries/persistence';
 
 /** Components that draw nothing: they tie what runs for the whole process to the life of the interface. */
 

@@ -1,4 +1,4 @@
-import { afterInteractions } from '@/core/afterInteractions';
+import { afterInteractions } from '@/tools/afterInteractions';
 import { appLog } from '@/core/appLog';
 import { captureMessage, initSentry } from '@/core/crashReporting';
 import { installAnalyticsLifecycle, installVpnAnalytics } from '@/telemetry/analyticsInstallers';

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import { afterInteractions } from '@/core/afterInteractions';
+import { afterInteractions } from '@/tools/afterInteractions';
 import { trackAppOpenedPushEvent } from '@/core/pushEvents';
 import { flushAttribution } from '@/telemetry/attribution';
 

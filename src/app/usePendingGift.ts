@@ -1,8 +1,8 @@
 import { useEffect, useRef } from 'react';
 import { isAppStoreBuild } from '@/core/paymentPolicy';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
-import { navigateRoot, rootNavigationRef } from './navigation';
-import { isRouteAvailable } from './routes';
+import { navigateRoot, rootNavigationRef } from '@/navigation/navigate';
+import { isRouteAvailable } from '@/navigation/routes';
 
 const DELAY_MS = 700;
 

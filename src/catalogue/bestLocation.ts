@@ -1,6 +1,6 @@
 import type { Location } from '@/core/records';
-import { withTimeout } from '@/core/withTimeout';
-import { preferRegular } from './pings';
+import { withTimeout } from '@/tools/withTimeout';
+import { preferRegular } from '@/servers/pings';
 import { msSince, type CatalogueServices } from './services';
 
 const LIFETIME_MS = 30_000;

@@ -7,7 +7,7 @@ import { networkState } from '@/platform/network';
 import { simulated } from '@/platform/testing';
 import type { CatalogueServices, SubscriptionSource } from './services';
 import { SubscriptionCache } from './subscriptionCache';
-import { parseLocationsFromSubscription } from './subscriptionLink';
+import { parseLocationsFromSubscription } from '@/servers/subscriptionLink';
 import { fetchSubscriptionUrlBodySafe } from './subscriptionSource';
 
 const LOCATIONS_KEY = '@corvath:locations_cache';

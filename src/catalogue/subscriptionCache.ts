@@ -1,9 +1,9 @@
 import { apiService } from '@/api/apiService';
 import { fetchIsOnline } from '@/core/reachability';
 import type { Location, SubscriptionMeta, VlessUriMap } from '@/core/records';
-import { createSerialChain } from '@/core/serialChain';
+import { createSerialChain } from '@/tools/serialChain';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
-import { withTimeout } from '@/core/withTimeout';
+import { withTimeout } from '@/tools/withTimeout';
 import { appState } from '@/platform/appState';
 import { networkState } from '@/platform/network';
 import { VPNNativeModule } from '@/platform/vpnModule';
@@ -15,7 +15,7 @@ import {
   sortByTitle,
   uriOf,
 } from './catalogueEntries';
-import { lowestPing } from './pings';
+import { lowestPing } from '@/servers/pings';
 import {
   msSince,
   type CatalogueServices,
@@ -27,7 +27,7 @@ import {
   extractHappRoutingLink,
   parseLocationsFromSubscription,
   parseSubscriptionMeta,
-} from './subscriptionLink';
+} from '@/servers/subscriptionLink';
 import { fetchSubscriptionUrlBodySafe, findSubscription, type Subscription } from './subscriptionSource';
 
 const HOUR_MS = 3_600_000;

@@ -1,6 +1,6 @@
-import { withTimeout } from '@/core/withTimeout';
+import { withTimeout } from '@/tools/withTimeout';
 import type { CatalogueServices, CatalogueWork, SubscriptionSource } from './services';
-import { decodeSubscriptionPayload } from './subscriptionLink';
+import { decodeSubscriptionPayload } from '@/servers/subscriptionLink';
 
 export interface Subscription {
   /** As it was received. */

@@ -1,5 +1,5 @@
 import { randomUUID } from '@/platform/random';
-import { asRecord } from './jsonRecord';
+import { asRecord } from '@/tools/jsonRecord';
 import {
   isFinal,
   MOST_INTENTS,
@@ -20,7 +20,7 @@ import {
   isUuid,
 } from './operationRules';
 import type { OperationScope } from './records';
-import { createSerialChain } from './serialChain';
+import { createSerialChain } from '@/tools/serialChain';
 
 export { operationPayload, operationReceipt } from './operationRecords';
 export { operationRequestConfig, operationTransportError, type OperationRequest } from './operationRequests';

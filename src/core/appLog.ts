@@ -1,6 +1,6 @@
 import { keyValueStore } from '@/platform/keyValueStore';
 import { scrubLogText, tailLines, utf8ByteLength } from './logRedaction';
-import { createSerialChain } from './serialChain';
+import { createSerialChain } from '@/tools/serialChain';
 
 export const APP_LOG_SEGMENT_BYTES = 65536;
 export const APP_LOG_MAX_SEGMENTS = 16;

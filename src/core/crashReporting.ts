@@ -2,7 +2,7 @@ import { crashReporter } from '@/platform/crashReporter';
 import { errorMonitor } from '@/platform/errorMonitor';
 import type { ErrorMonitor, MonitorLevel } from '@/platform/errorMonitor/types';
 import { BUILD_ENV } from './config';
-import { singleFlight } from './singleFlight';
+import { singleFlight } from '@/tools/singleFlight';
 import {
   allowsThirdPartyTelemetry,
   getTelemetryGeneration,

@@ -4,8 +4,8 @@ import { keyValueStore } from '@/platform/keyValueStore';
 import { randomUUID } from '@/platform/random';
 import { VPNNativeModule } from '@/platform/vpnModule';
 import { createSecureValueStore, keychainService } from './secureStore';
-import { createSerialChain } from './serialChain';
-import { singleFlight } from './singleFlight';
+import { createSerialChain } from '@/tools/serialChain';
+import { singleFlight } from '@/tools/singleFlight';
 
 const SERVICE = keychainService('installation_id');
 /** Plain copies, for devices whose keychain forgets. Storage also writes the backend's device id to the second. */

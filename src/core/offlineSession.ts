@@ -1,6 +1,6 @@
 import { keyValueStore } from '@/platform/keyValueStore';
 import type { Device, Subscription, User } from './records';
-import { createSerialChain } from './serialChain';
+import { createSerialChain } from '@/tools/serialChain';
 
 /** The last known account state, for a start before the backend has answered. */
 export interface OfflineSession {

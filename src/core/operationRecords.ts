@@ -1,4 +1,4 @@
-import { asRecord, type JsonRecord } from './jsonRecord';
+import { asRecord, type JsonRecord } from '@/tools/jsonRecord';
 import { fail, isNumericId, isOperationKey, isRevision, isUuid } from './operationRules';
 import type { OperationScope } from './records';
 

@@ -1,4 +1,4 @@
-import { asRecord } from './jsonRecord';
+import { asRecord } from '@/tools/jsonRecord';
 import { AccessOperationError, isOperationKey } from './operationRules';
 
 export interface OperationRequest {

@@ -1,7 +1,7 @@
 import { keyValueStore } from '@/platform/keyValueStore';
 import { backendPort } from './backendPort';
 import { getDeviceId } from './identity';
-import { createSerialChain } from './serialChain';
+import { createSerialChain } from '@/tools/serialChain';
 import { storage } from './storage';
 
 type Payload = Record<string, unknown>;

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { networkState } from '@/platform/network';
 import type { NetworkState } from '@/platform/network/types';
-import { withTimeout } from './withTimeout';
+import { withTimeout } from '@/tools/withTimeout';
 
 const CHECK_LIMIT_MS = 900;
 const OFFLINE_DEBOUNCE_MS = 4000;

@@ -1,5 +1,5 @@
-import { parseValidDate } from './dates';
-import { asRecord } from './jsonRecord';
+import { parseValidDate } from '@/tools/dates';
+import { asRecord } from '@/tools/jsonRecord';
 import { isRevision, isUuid } from './operationRules';
 import type { RenewalRetentionOffer, RenewalSummary } from './records';
 

@@ -12,7 +12,7 @@ import {
   setSecureRefreshToken,
   type SecureValueStore,
 } from './secureStore';
-import { createSerialChain } from './serialChain';
+import { createSerialChain } from '@/tools/serialChain';
 
 const STORAGE_KEYS = {
   AUTH_TOKEN: '@corvath:auth_token',

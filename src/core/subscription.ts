@@ -1,11 +1,11 @@
 import { BackgroundSyncNativeModule } from '@/platform/backgroundSync';
-import { parseValidDate } from './dates';
+import { parseValidDate } from '@/tools/dates';
 import type { Subscription, SubscriptionAccess, User } from './records';
-import { createSerialChain } from './serialChain';
+import { createSerialChain } from '@/tools/serialChain';
 import { storage } from './storage';
 import { normalizeSubscription } from './subscriptionRecord';
 
-export { parseValidDate } from './dates';
+export { parseValidDate } from '@/tools/dates';
 export { computeDaysLeftFromExpiresAt, normalizeSubscription } from './subscriptionRecord';
 
 export const VPN_SUBSCRIPTION_ACCESS_KEY = '@corvath:vpn_subscription_access';

@@ -1,6 +1,6 @@
 import { DEFAULT_MAX_DEVICES } from './config';
-import { dateText, parseValidDate } from './dates';
-import { asRecord, firstPresent, withoutAbsent, type JsonRecord } from './jsonRecord';
+import { dateText, parseValidDate } from '@/tools/dates';
+import { asRecord, firstPresent, withoutAbsent, type JsonRecord } from '@/tools/jsonRecord';
 import type { Subscription } from './records';
 import { normalizeRenewalSummary } from './renewal';
 

@@ -1,5 +1,5 @@
 import { crashReporter } from '@/platform/crashReporter';
-import { createSerialChain } from './serialChain';
+import { createSerialChain } from '@/tools/serialChain';
 import { storage } from './storage';
 
 /** Whether this build may use outside telemetry services at all. */

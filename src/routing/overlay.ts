@@ -1,7 +1,7 @@
-import { asRecord } from '@/core/jsonRecord';
-import { createSerialChain } from '@/core/serialChain';
+import { asRecord } from '@/tools/jsonRecord';
+import { createSerialChain } from '@/tools/serialChain';
 import { storage } from '@/core/storage';
-import { withTimeout } from '@/core/withTimeout';
+import { withTimeout } from '@/tools/withTimeout';
 import { VPNNativeModule } from '@/platform/vpnModule';
 import { buildRouteOverlay, expandMandatoryDirectIntoRules } from './categories';
 import type { Outbound, OverlayRule, RoutingOverlay } from './overlayTypes';

@@ -1,4 +1,4 @@
-import { asRecord } from '@/core/jsonRecord';
+import { asRecord } from '@/tools/jsonRecord';
 import { storage } from '@/core/storage';
 import type { RuleMatch } from './overlayTypes';
 

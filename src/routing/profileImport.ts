@@ -1,5 +1,5 @@
-import { decodeBase64Utf8 } from '@/catalogue/subscriptionLink';
-import { asRecord, type JsonRecord } from '@/core/jsonRecord';
+import { decodeBase64Utf8 } from '@/servers/subscriptionLink';
+import { asRecord, type JsonRecord } from '@/tools/jsonRecord';
 import { BUILT_IN_DNS } from './categories';
 import { expandBundledGeositeRules } from './domainLists';
 import { rulesForHosts } from './longLists';

@@ -3,7 +3,7 @@ import { act, render, screen, userEvent } from '@testing-library/react-native';
 import type { ReactNode } from 'react';
 import { Text } from 'react-native';
 import { apiService } from '@/api/apiService';
-import { queryClient, reviveMountedQueries, wipeQueryCache } from '@/core/queryClient';
+import { queryClient, reviveMountedQueries, wipeQueryCache } from '@/queries/queryClient';
 import { saveOfflineSession } from '@/core/offlineSession';
 import { storage } from '@/core/storage';
 import { AuthProvider, useAuth } from './AuthProvider';
@@ -13,7 +13,7 @@ import {
   useFirstMonthOfferQuery,
   usePaymentHistoryQuery,
   useTariffsQuery,
-} from './queries';
+} from '@/queries/account';
 import { jwt } from './testSession';
 
 jest.mock('./services', () => ({

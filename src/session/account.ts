@@ -1,6 +1,6 @@
 import { normalizeRole } from '@/api/accountRecords';
 import { asRecord } from '@/api/result';
-import { SUBSCRIPTION_QUERY_KEY, USER_QUERY_KEY, queryClient } from '@/core/queryClient';
+import { SUBSCRIPTION_QUERY_KEY, USER_QUERY_KEY, queryClient } from '@/queries/queryClient';
 import { saveOfflineSession } from '@/core/offlineSession';
 import type { MobileMe, Subscription, SubscriptionAccess, User } from '@/core/records';
 import { storage } from '@/core/storage';

@@ -6,7 +6,7 @@ import {
   queryClient,
   reviveMountedQueries,
   wipeQueryCache,
-} from '@/core/queryClient';
+} from '@/queries/queryClient';
 import { storage } from '@/core/storage';
 import {
   isUnboundGuest,

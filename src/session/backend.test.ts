@@ -5,7 +5,7 @@ import { apiService } from '@/api/apiService';
 import { connectTestBackend } from '@/api/testBackend';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { loadOfflineSession } from '@/core/offlineSession';
-import { queryClient } from '@/core/queryClient';
+import { queryClient } from '@/queries/queryClient';
 import { storage } from '@/core/storage';
 import { simulated } from '@/platform/testing';
 import type { SessionState } from './types';

@@ -1,8 +1,8 @@
 import { normalizeRole } from '@/api/accountRecords';
-import { afterInteractions } from '@/core/afterInteractions';
+import { afterInteractions } from '@/tools/afterInteractions';
 import { getDeviceId } from '@/core/identity';
 import { loadOfflineSession } from '@/core/offlineSession';
-import { SUBSCRIPTION_QUERY_KEY, USER_QUERY_KEY, queryClient } from '@/core/queryClient';
+import { SUBSCRIPTION_QUERY_KEY, USER_QUERY_KEY, queryClient } from '@/queries/queryClient';
 import { storage } from '@/core/storage';
 import { SESSION_KEYS, readFlag } from './flags';
 import { LOADING_USER, loadingSubscription } from './placeholders';

@@ -1,7 +1,7 @@
 import type { SessionRole } from '@/core/records';
-import { singleFlight } from '@/core/singleFlight';
+import { singleFlight } from '@/tools/singleFlight';
 import { resolveSubscriptionAccess } from '@/core/subscription';
-import { delay } from '@/core/withTimeout';
+import { delay } from '@/tools/withTimeout';
 import { appState } from '@/platform/appState';
 import type { DeviceLimitInfo } from '@/vpn/deviceSlot';
 import type { Session } from './session';

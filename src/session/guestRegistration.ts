@@ -1,10 +1,10 @@
-import { afterInteractions } from '@/core/afterInteractions';
+import { afterInteractions } from '@/tools/afterInteractions';
 import { getAppVersion } from '@/core/config';
 import { getDeviceId, getDeviceName, getDeviceType } from '@/core/identity';
-import { reviveMountedQueries } from '@/core/queryClient';
+import { reviveMountedQueries } from '@/queries/queryClient';
 import { storage } from '@/core/storage';
 import { persistVpnSubscriptionAccess } from '@/core/subscription';
-import { delay } from '@/core/withTimeout';
+import { delay } from '@/tools/withTimeout';
 import { SESSION_KEYS, readFlag, removeEach, writeFlag } from './flags';
 import { messageOf } from './messageOf';
 import { oncePerAccount } from './oncePerAccount';

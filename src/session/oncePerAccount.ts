@@ -1,4 +1,4 @@
-import { singleFlight } from '@/core/singleFlight';
+import { singleFlight } from '@/tools/singleFlight';
 import { storage } from '@/core/storage';
 
 /**

@@ -4,9 +4,9 @@ import {
   TARIFFS_QUERY_KEY,
   USER_QUERY_KEY,
   queryClient,
-} from '@/core/queryClient';
+} from '@/queries/queryClient';
 import { storage } from '@/core/storage';
-import { delay } from '@/core/withTimeout';
+import { delay } from '@/tools/withTimeout';
 import { SESSION_KEYS, writeFlag } from './flags';
 import { messageOf } from './messageOf';
 import { oncePerAccount } from './oncePerAccount';

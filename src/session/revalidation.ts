@@ -1,11 +1,11 @@
 import { normalizeRole } from '@/api/accountRecords';
 import { loadOfflineSession } from '@/core/offlineSession';
-import { SUBSCRIPTION_QUERY_KEY, USER_QUERY_KEY, queryClient } from '@/core/queryClient';
+import { SUBSCRIPTION_QUERY_KEY, USER_QUERY_KEY, queryClient } from '@/queries/queryClient';
 import { fetchIsOnline } from '@/core/reachability';
 import type { SessionRole, User } from '@/core/records';
 import { storage } from '@/core/storage';
 import { normalizeSubscription } from '@/core/subscription';
-import { delay } from '@/core/withTimeout';
+import { delay } from '@/tools/withTimeout';
 import { SESSION_KEYS, readFlag } from './flags';
 import {
   UNKNOWN_ACCOUNT_USER,

@@ -1,6 +1,6 @@
 import { getDeviceId } from '@/core/identity';
 import { loadOfflineSession, saveOfflineSession } from '@/core/offlineSession';
-import { queryClient } from '@/core/queryClient';
+import { queryClient } from '@/queries/queryClient';
 import { storage } from '@/core/storage';
 import { simulated } from '@/platform/testing';
 import type { Session } from './session';

@@ -1,6 +1,6 @@
 import { replaceEqualDeep } from '@tanstack/react-query';
 import { storage } from '@/core/storage';
-import { createStore, type Store } from '@/core/store';
+import { createStore, type Store } from '@/tools/store';
 import { accountOperations, type AccountOperations } from './account';
 import { accountChange, type AccountChange } from './accountChange';
 import { coldStart, type ColdStart } from './coldStart';

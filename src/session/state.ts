@@ -1,4 +1,4 @@
-import type { Store } from '@/core/store';
+import type { Store } from '@/tools/store';
 import type { SessionState } from './types';
 
 export const INITIAL_STATE: SessionState = {

@@ -1,4 +1,4 @@
-import { describeNode } from '@/catalogue/describeNode';
+import { describeNode } from '@/servers/describeNode';
 import { getNetworkType, startNetworkTypeTracking } from '@/core/networkType';
 import { appState } from '@/platform/appState';
 import type { VPNSnapshot, VPNState } from '@/vpn/types';

@@ -2,8 +2,8 @@ import { apiService } from '@/api/apiService';
 import { connectAnalytics } from '@/core/analyticsPort';
 import { initSentry } from '@/core/crashReporting';
 import { getDeviceId, getDeviceType, getFormFactor } from '@/core/identity';
-import { createSerialChain } from '@/core/serialChain';
-import { singleFlight } from '@/core/singleFlight';
+import { createSerialChain } from '@/tools/serialChain';
+import { singleFlight } from '@/tools/singleFlight';
 import { storage } from '@/core/storage';
 import {
   allowsThirdPartyTelemetry,

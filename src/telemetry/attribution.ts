@@ -1,6 +1,6 @@
 import { apiService } from '@/api/apiService';
-import { asRecord } from '@/core/jsonRecord';
-import { createSerialChain } from '@/core/serialChain';
+import { asRecord } from '@/tools/jsonRecord';
+import { createSerialChain } from '@/tools/serialChain';
 import { storage } from '@/core/storage';
 import { installReferrer } from '@/platform/installReferrer';
 

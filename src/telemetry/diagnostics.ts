@@ -2,14 +2,14 @@ import { apiService } from '@/api/apiService';
 import { appLog, flushAppLog, installConsoleCapture } from '@/core/appLog';
 import { getAppVersion } from '@/core/config';
 import { subscribeDiagnosticsEvents, type DiagnosticsEvent } from '@/core/diagnosticsBus';
-import { singleFlight } from '@/core/singleFlight';
+import { singleFlight } from '@/tools/singleFlight';
 import {
   getTelemetryGeneration,
   hydrateTelemetryConsent,
   isTelemetryEnabled,
   onTelemetryConsentChange,
 } from '@/core/telemetryConsent';
-import { withTimeout } from '@/core/withTimeout';
+import { withTimeout } from '@/tools/withTimeout';
 import { appState } from '@/platform/appState';
 import { deviceInfo } from '@/platform/deviceInfo';
 import { errorHook } from '@/platform/errorHook';

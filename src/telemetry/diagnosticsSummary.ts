@@ -1,8 +1,8 @@
-import { getLocationTitle } from '@/catalogue/countries';
+import { getLocationTitle } from '@/servers/countries';
 import { getDeviceName } from '@/core/identity';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { hydrateTelemetryConsent } from '@/core/telemetryConsent';
-import { withTimeout } from '@/core/withTimeout';
+import { withTimeout } from '@/tools/withTimeout';
 import { loadRoutingPrefs } from '@/routing/preferences';
 import { vpnMachine } from '@/vpn/vpnMachine';
 import type { ReportIdentity } from './diagnosticsReport';

@@ -1,5 +1,5 @@
 import { isPrivateXrayLine, scrubLogText, scrubNativeLogText, utf8ByteLength } from '@/core/logRedaction';
-import { delay } from '@/core/withTimeout';
+import { delay } from '@/tools/withTimeout';
 
 /** How long the interface may have to wait for a slice of this work. */
 const SLICE_MS = 8;

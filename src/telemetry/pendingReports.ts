@@ -1,4 +1,4 @@
-import { createSerialChain } from '@/core/serialChain';
+import { createSerialChain } from '@/tools/serialChain';
 import { keyValueStore } from '@/platform/keyValueStore';
 import type { DiagnosticsReport } from './diagnosticsReport';
 

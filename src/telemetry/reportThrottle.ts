@@ -1,5 +1,5 @@
-import { asRecord } from '@/core/jsonRecord';
-import { createSerialChain } from '@/core/serialChain';
+import { asRecord } from '@/tools/jsonRecord';
+import { createSerialChain } from '@/tools/serialChain';
 import { keyValueStore } from '@/platform/keyValueStore';
 
 export const SAME_CODE_INTERVAL_MS = 600_000;

@@ -1,16 +1,16 @@
 import { apiService } from '@/api/apiService';
-import { getLocationTitle } from '@/catalogue/countries';
-import { isLteServerName } from '@/catalogue/labels';
+import { getLocationTitle } from '@/servers/countries';
+import { isLteServerName } from '@/servers/labels';
 import { getAppVersion } from '@/core/config';
 import { getDeviceName } from '@/core/identity';
 import type { Location } from '@/core/records';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
-import { withTimeout } from '@/core/withTimeout';
+import { withTimeout } from '@/tools/withTimeout';
 import { deviceInfo } from '@/platform/deviceInfo';
 import { networkState } from '@/platform/network';
 import { VPNNativeModule } from '@/vpn/nativeBridge';
 import type { VPNState } from '@/vpn/types';
-import { parseVlessConfig } from '@/vpn/vlessConfig';
+import { parseVlessConfig } from '@/servers/vlessConfig';
 import { vpnMachine } from '@/vpn/vpnMachine';
 
 export interface DiagnosticCheck {

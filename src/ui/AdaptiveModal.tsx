@@ -10,7 +10,7 @@ import {
   type StyleProp,
   type ViewStyle,
 } from 'react-native';
-import { afterInteractions, createInteractionHandle } from '@/core/afterInteractions';
+import { afterInteractions, createInteractionHandle } from '@/tools/afterInteractions';
 import { useTranslation } from '@/i18n/useTranslation';
 import { NATIVE_DRIVER } from '@/platform/animation';
 import { useWindowMetrics } from '@/platform/appearance';

@@ -1,13 +1,13 @@
 import { apiService } from '@/api/apiService';
-import { resolveEngineForUri } from '@/catalogue/protocols';
+import { resolveEngineForUri } from '@/servers/protocols';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
-import { vlessEndpointsEqual } from '@/catalogue/subscriptionLink';
+import { vlessEndpointsEqual } from '@/servers/subscriptionLink';
 import { appLog } from '@/core/appLog';
 import { emitDiagnosticsEvent } from '@/core/diagnosticsBus';
 import { trackVpnConnectedPushEvent } from '@/core/pushEvents';
 import type { Location, VlessUriMap } from '@/core/records';
 import { storage } from '@/core/storage';
-import { withTimeout } from '@/core/withTimeout';
+import { withTimeout } from '@/tools/withTimeout';
 import type { NativeTunnelStatus, VPNStatusEvent } from '@/platform/vpnModule';
 import { resolveConnectFailureMessage } from './connector';
 import { isDeviceSlotBlocked } from './deviceSlot';

@@ -1,5 +1,5 @@
 import { saveOfflineSession } from '@/core/offlineSession';
-import { queryClient, SUBSCRIPTION_QUERY_KEY } from '@/core/queryClient';
+import { queryClient, SUBSCRIPTION_QUERY_KEY } from '@/queries/queryClient';
 import { storage } from '@/core/storage';
 import { simulated } from '@/platform/testing';
 import { scheduleSubscriptionRefresh, syncBackgroundSubscriptionToCache } from './backgroundSubscription';

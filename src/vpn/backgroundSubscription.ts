@@ -1,5 +1,5 @@
-import { asRecord } from '@/core/jsonRecord';
-import { queryClient, SUBSCRIPTION_QUERY_KEY } from '@/core/queryClient';
+import { asRecord } from '@/tools/jsonRecord';
+import { queryClient, SUBSCRIPTION_QUERY_KEY } from '@/queries/queryClient';
 import { storage } from '@/core/storage';
 import { normalizeSubscription } from '@/core/subscription';
 import { BackgroundSyncNativeModule } from '@/platform/backgroundSync';

@@ -100,7 +100,7 @@ describe('the server URI', () => {
   it('is found in the stored subscription, whose map is then kept', async () => {
     const line = `${uri('subscribed')}#Berlin`;
     await storage.setVlessSubscriptionDecoded(line);
-    const { parseLocationsFromSubscription } = jest.requireActual('@/catalogue/subscriptionLink');
+    const { parseLocationsFromSubscription } = jest.requireActual('@/servers/subscriptionLink');
     const [location] = parseLocationsFromSubscription(line).locations;
     expect(await fetch(location)).toBe(line);
     await new Promise(setImmediate);

@@ -1,7 +1,7 @@
 import { apiService } from '@/api/apiService';
-import { isProtocolSupportedByMobileEngine, protocolSupportErrorMessage } from '@/catalogue/protocols';
+import { isProtocolSupportedByMobileEngine, protocolSupportErrorMessage } from '@/servers/protocols';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
-import { parseLocationsFromSubscription } from '@/catalogue/subscriptionLink';
+import { parseLocationsFromSubscription } from '@/servers/subscriptionLink';
 import { getDeviceId } from '@/core/identity';
 import { fetchIsOnline } from '@/core/reachability';
 import type { Location } from '@/core/records';
@@ -10,7 +10,7 @@ import { i18n } from '@/i18n/i18n';
 import { DEVICE_LIMIT_ERROR_CODE, reportDeviceLimit } from './deviceSlot';
 import { vpnError } from './errors';
 import { VPNError, type ConfigFetcher } from './types';
-import { validateVlessUriShape } from './vlessConfig';
+import { validateVlessUriShape } from '@/servers/vlessConfig';
 
 /** Makes this installation a device of the account and finds a location's server URI, nearest source first. */
 export class DefaultConfigFetcher implements ConfigFetcher {

@@ -1,7 +1,7 @@
-import { VPN_ROUTE_DIAGNOSTICS } from '@/catalogue/protocols';
+import { VPN_ROUTE_DIAGNOSTICS } from '@/servers/protocols';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { VPN_ACCESS_VALID_UNTIL_KEY } from '@/core/subscription';
-import { withTimeout } from '@/core/withTimeout';
+import { withTimeout } from '@/tools/withTimeout';
 import { i18n } from '@/i18n/i18n';
 import { BackgroundSyncNativeModule } from '@/platform/backgroundSync';
 import type { VPNModule } from '@/platform/vpnModule';

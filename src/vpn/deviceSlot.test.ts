@@ -1,6 +1,6 @@
 import { apiService } from '@/api/apiService';
 import type { ApiResult, JsonRecord } from '@/api/result';
-import { delay } from '@/core/withTimeout';
+import { delay } from '@/tools/withTimeout';
 import { storage } from '@/core/storage';
 import { simulated } from '@/platform/testing';
 import {

@@ -5,7 +5,7 @@ import { createEmitter } from '@/core/events';
 import { fetchIsOnline } from '@/core/reachability';
 import type { Device, SessionRole } from '@/core/records';
 import { storage } from '@/core/storage';
-import { withTimeout } from '@/core/withTimeout';
+import { withTimeout } from '@/tools/withTimeout';
 
 /** The backend's answer when the account has no free slot for this device. */
 export const DEVICE_LIMIT_ERROR_CODE = 'device_limit_exceeded';

@@ -1,8 +1,8 @@
 import { createEmitter } from '@/core/events';
-import { singleFlight } from '@/core/singleFlight';
+import { singleFlight } from '@/tools/singleFlight';
 import { storage } from '@/core/storage';
 import { VPN_ACCESS_VALID_UNTIL_KEY, VPN_SUBSCRIPTION_ACCESS_KEY } from '@/core/subscription';
-import { withTimeout } from '@/core/withTimeout';
+import { withTimeout } from '@/tools/withTimeout';
 import { VPNNativeModule } from './nativeBridge';
 
 /** Whether somebody is signed in here whose access lets the tunnel run now. */

@@ -1,4 +1,4 @@
-import { isSameCountry } from '@/catalogue/pings';
+import { isSameCountry } from '@/servers/pings';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import type { Location } from '@/core/records';
 import { storage } from '@/core/storage';

@@ -1,5 +1,5 @@
-import { XRAY_ENGINE } from '@/catalogue/protocols';
-import { withTimeout } from '@/core/withTimeout';
+import { XRAY_ENGINE } from '@/servers/protocols';
+import { withTimeout } from '@/tools/withTimeout';
 import {
   VPNNativeModule as nativeModule,
   type NativeTunnelStatus,

@@ -1,4 +1,4 @@
-import { afterInteractions } from '@/core/afterInteractions';
+import { afterInteractions } from '@/tools/afterInteractions';
 import { subscribeVpnStatus } from '@/platform/vpnModule';
 import { isVPNModuleAvailable } from './nativeBridge';
 import { vpnMachine } from './vpnMachine';

@@ -1,8 +1,8 @@
-import { getLocationTitle } from '@/catalogue/countries';
+import { getLocationTitle } from '@/servers/countries';
 import { flushPushEvents, trackNetworkSwitchedToLtePushEvent } from '@/core/pushEvents';
 import { fetchIsOnline } from '@/core/reachability';
 import type { Location } from '@/core/records';
-import { delay } from '@/core/withTimeout';
+import { delay } from '@/tools/withTimeout';
 
 interface Move {
   isReachable: boolean;

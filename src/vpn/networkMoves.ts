@@ -1,11 +1,11 @@
 import { apiService } from '@/api/apiService';
-import { isNativeTcpPingAvailable, isSameCountry, lowestPing, measureTcpRttMs } from '@/catalogue/pings';
+import { isNativeTcpPingAvailable, isSameCountry, lowestPing, measureTcpRttMs } from '@/servers/pings';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
-import { parseHostPortFromVlessUri } from '@/catalogue/subscriptionLink';
+import { parseHostPortFromVlessUri } from '@/servers/subscriptionLink';
 import { trackNow } from '@/core/analyticsPort';
 import type { Location } from '@/core/records';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
-import { withTimeout } from '@/core/withTimeout';
+import { withTimeout } from '@/tools/withTimeout';
 import { VPNNativeModule } from './nativeBridge';
 import { announceMove } from './networkMoveNotice';
 import { vpnMachine } from './vpnMachine';

@@ -1,5 +1,5 @@
 import { apiService } from '@/api/apiService';
-import { delay } from '@/core/withTimeout';
+import { delay } from '@/tools/withTimeout';
 import { simulated } from '@/platform/testing';
 import { clearPresencePulse, refreshPresencePulse } from './presencePulse';
 

@@ -1,5 +1,5 @@
 import { apiService } from '@/api/apiService';
-import { withTimeout } from '@/core/withTimeout';
+import { withTimeout } from '@/tools/withTimeout';
 import { VPNNativeModule } from './nativeBridge';
 
 const KEPT_FOR_MS = 20_000;

@@ -1,5 +1,5 @@
 import type { Location } from '@/core/records';
-import { createStore, useStore } from '@/core/store';
+import { createStore, useStore } from '@/tools/store';
 import { formatConnectionTime } from './sessionClock';
 import type { VPNError, VPNSnapshot, VPNState } from './types';
 import { vpnMachine } from './vpnMachine';

@@ -1,10 +1,10 @@
-import { getLocationTitle } from '@/catalogue/countries';
+import { getLocationTitle } from '@/servers/countries';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
-import { asRecord, withoutAbsent } from '@/core/jsonRecord';
+import { asRecord, withoutAbsent } from '@/tools/jsonRecord';
 import type { Location } from '@/core/records';
-import { createSerialChain } from '@/core/serialChain';
+import { createSerialChain } from '@/tools/serialChain';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
-import { withTimeout } from '@/core/withTimeout';
+import { withTimeout } from '@/tools/withTimeout';
 import { i18n } from '@/i18n/i18n';
 import { appearance } from '@/platform/appearance';
 import { WidgetBridgeNativeModule, type WidgetLocation, type WidgetSnapshot } from '@/platform/widgetBridge';

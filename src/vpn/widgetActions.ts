@@ -1,7 +1,7 @@
-import { afterInteractions } from '@/core/afterInteractions';
+import { afterInteractions } from '@/tools/afterInteractions';
 import { appEvents } from '@/core/events';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
-import { delay } from '@/core/withTimeout';
+import { delay } from '@/tools/withTimeout';
 import { appState } from '@/platform/appState';
 import { BackgroundSyncNativeModule } from '@/platform/backgroundSync';
 import { isVpnSessionAllowed } from './gates';

@@ -22,7 +22,7 @@ import type {
 import { asRecord, firstPresent, handleError } from '@/api/result';
 import type { ApiFailure, ApiResult, ApiSuccess, JsonRecord } from '@/api/result';
 import { api } from '@/api/transport';
-import { apiPath } from '@/core/path';
+import { apiPath } from '@/tools/path';
 import { canStartYooKassaCheckout, isAppStoreBuild } from '@/core/paymentPolicy';
 import { storage } from '@/core/storage';
 

@@ -4,9 +4,9 @@ import { TransportFailure } from '@/api/http';
 import { asRecord, firstPresent, handleError, stringFrom } from '@/api/result';
 import type { ApiFailure, ApiResult, JsonRecord } from '@/api/result';
 import { api } from '@/api/transport';
-import { applyTcpPingsToLocations } from '@/catalogue/pings';
+import { applyTcpPingsToLocations } from '@/servers/pings';
 import { getDeviceId, getDeviceName, getDeviceType, getFormFactor } from '@/core/identity';
-import { apiPath } from '@/core/path';
+import { apiPath } from '@/tools/path';
 import type { Device, Location } from '@/core/records';
 import { storage } from '@/core/storage';
 

@@ -1,7 +1,7 @@
 import { TransportFailure } from '@/api/http';
 import type { ApiResult, JsonRecord } from '@/api/result';
 import { api } from '@/api/transport';
-import { apiPath } from '@/core/path';
+import { apiPath } from '@/tools/path';
 
 import { acceptedOf } from './envelope';
 

@@ -1,8 +1,8 @@
 import { asRecord, handleError } from '@/api/result';
 import type { ApiResult, JsonRecord } from '@/api/result';
 import { api } from '@/api/transport';
-import { decodeSubscriptionPayload } from '@/catalogue/subscriptionLink';
-import { apiPath } from '@/core/path';
+import { decodeSubscriptionPayload } from '@/servers/subscriptionLink';
+import { apiPath } from '@/tools/path';
 import { canStartYooKassaCheckout } from '@/core/paymentPolicy';
 import type { RenewalRetentionOffer, Subscription } from '@/core/records';
 import { normalizeRenewalOffer, normalizeRenewalSummary } from '@/core/renewal';

@@ -1,6 +1,6 @@
 import type { ApiResult } from '@/api/result';
 import { api } from '@/api/transport';
-import { apiPath } from '@/core/path';
+import { apiPath } from '@/tools/path';
 import { formParts } from '@/platform/formParts';
 import type { FileReference } from '@/platform/formParts/types';
 

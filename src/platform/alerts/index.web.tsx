@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from 'react';
-import { createStore, useStore } from '@/core/store';
+import { createStore, useStore } from '@/tools/store';
 import { appearance } from '../appearance';
 import type { AlertButton, ShowAlert } from './types';
 

@@ -1,5 +1,5 @@
 import { useWindowDimensions } from 'react-native';
-import { useStore } from '@/core/store';
+import { useStore } from '@/tools/store';
 import { world } from '../simulated/world';
 import type { Appearance, ColorScheme, WindowMetrics } from './types';
 

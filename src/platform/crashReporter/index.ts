@@ -1,6 +1,6 @@
 import type * as Library from '@react-native-firebase/crashlytics';
-import { createSerialChain } from '@/core/serialChain';
-import { delay } from '@/core/withTimeout';
+import { createSerialChain } from '@/tools/serialChain';
+import { delay } from '@/tools/withTimeout';
 import type { CrashReporter } from './types';
 
 const MAX_LINES = 200;

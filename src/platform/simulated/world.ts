@@ -1,5 +1,5 @@
 import { createEmitter } from '@/core/events';
-import { createStore } from '@/core/store';
+import { createStore } from '@/tools/store';
 import type { AppStateStatus } from '../appState/types';
 import type { NetworkState } from '../network/types';
 import type { Controls } from './controls';

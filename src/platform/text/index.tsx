@@ -1,6 +1,6 @@
 import { use, type ComponentProps, type Ref } from 'react';
 import { Text as SystemText, TextInput as SystemTextInput, unstable_TextAncestorContext } from 'react-native';
-import { useStore } from '@/core/store';
+import { useStore } from '@/tools/store';
 import { defaultFontScaleCap } from './scaling';
 
 export type TextProps = ComponentProps<typeof SystemText>;

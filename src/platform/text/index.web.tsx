@@ -1,6 +1,6 @@
 import type { ComponentProps, Ref } from 'react';
 import { StyleSheet, Text as SystemText, TextInput as SystemTextInput, type TextStyle } from 'react-native';
-import { useStore } from '@/core/store';
+import { useStore } from '@/tools/store';
 import { fontStack } from '../fonts/index.web';
 import { layoutDirection } from '../layoutDirection';
 import { world } from '../simulated/world';

@@ -1,6 +1,6 @@
 import { useNavigation } from '@react-navigation/native';
 import { StyleSheet, View } from 'react-native';
-import { isRouteAvailable } from '@/app/routes';
+import { isRouteAvailable } from '@/navigation/routes';
 import { useTranslation } from '@/i18n/useTranslation';
 import { CRButton } from '@/ui/CRButton';
 import { CRText } from '@/ui/CRText';

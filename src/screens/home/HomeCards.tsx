@@ -1,7 +1,7 @@
 import { useNavigation } from '@react-navigation/native';
 import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { isRouteAvailable } from '@/app/routes';
+import { isRouteAvailable } from '@/navigation/routes';
 import type { Location } from '@/core/records';
 import { useTranslation } from '@/i18n/useTranslation';
 import { useAuth } from '@/session/useAuth';

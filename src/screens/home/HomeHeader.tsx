@@ -2,7 +2,7 @@ import { useNavigation } from '@react-navigation/native';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { SupportTicket } from '@/api/endpoints/support';
-import { HomeConnectionHeader } from '@/app/HomeConnectionHeader';
+import { HomeConnectionHeader } from './HomeConnectionHeader';
 import type { User } from '@/core/records';
 import { isUnboundGuest } from '@/core/subscription';
 import { useTranslation } from '@/i18n/useTranslation';

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { useServiceIncidentsQuery } from '@/app/serviceIncidents';
+import { useServiceIncidentsQuery } from '@/queries/serviceIncidents';
 import type { Location } from '@/core/records';
 import { ServiceIncidentCard } from './ServiceIncidentCard';
 

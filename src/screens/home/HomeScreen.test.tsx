@@ -1,6 +1,6 @@
 import { act, screen, userEvent } from '@testing-library/react-native';
 import { apiService } from '@/api/apiService';
-import * as homeLayout from '@/app/useHomeConnectionLayout';
+import * as homeLayout from './useHomeConnectionLayout';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { getDeviceId } from '@/core/identity';
 import type { Location } from '@/core/records';

@@ -1,9 +1,9 @@
 import { useFocusEffect, useNavigation } from '@react-navigation/native';
 import { useCallback, useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
-import { HomeConnectionPanel } from '@/app/HomeConnectionPanel';
-import { isRouteAvailable } from '@/app/routes';
-import { useHomeConnectionLayout } from '@/app/useHomeConnectionLayout';
+import { HomeConnectionPanel } from './HomeConnectionPanel';
+import { isRouteAvailable } from '@/navigation/routes';
+import { useHomeConnectionLayout } from './useHomeConnectionLayout';
 import { useNetworkStatus } from '@/core/reachability';
 import { storage } from '@/core/storage';
 import { useTranslation } from '@/i18n/useTranslation';

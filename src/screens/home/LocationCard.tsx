@@ -1,7 +1,7 @@
 import { useNavigation } from '@react-navigation/native';
 import { Pressable, StyleSheet, View } from 'react-native';
-import { isRouteAvailable } from '@/app/routes';
-import { getLocationTitle } from '@/catalogue/countries';
+import { isRouteAvailable } from '@/navigation/routes';
+import { getLocationTitle } from '@/servers/countries';
 import type { Location } from '@/core/records';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Text } from '@/platform/text';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
-import type { ServiceIncident } from '@/app/serviceIncidents';
+import type { ServiceIncident } from '@/queries/serviceIncidents';
 import { openExternal } from '@/core/openExternal';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Text } from '@/platform/text';

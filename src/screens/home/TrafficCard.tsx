@@ -1,6 +1,6 @@
 import { useNavigation } from '@react-navigation/native';
 import { Pressable, StyleSheet, View } from 'react-native';
-import { isRouteAvailable, type GrowthOfferRouteParams, type PlansRouteParams } from '@/app/routes';
+import { isRouteAvailable, type GrowthOfferRouteParams, type PlansRouteParams } from '@/navigation/routes';
 import type { Subscription, SubscriptionAccess } from '@/core/records';
 import { formatBytes, parseValidDate } from '@/i18n/formatting';
 import { getI18nLocaleTag } from '@/i18n/i18n';

@@ -1,7 +1,7 @@
 import { useNavigation } from '@react-navigation/native';
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { isRouteAvailable } from '@/app/routes';
+import { isRouteAvailable } from '@/navigation/routes';
 import { useTranslation } from '@/i18n/useTranslation';
 import { AdaptiveModal } from '@/ui/AdaptiveModal';
 import { CRButton } from '@/ui/CRButton';

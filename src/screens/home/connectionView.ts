@@ -1,4 +1,4 @@
-import { getLocationTitle } from '@/catalogue/countries';
+import { getLocationTitle } from '@/servers/countries';
 import type { Location } from '@/core/records';
 import type { Translate } from '@/i18n/useTranslation';
 

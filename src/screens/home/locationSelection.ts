@@ -1,13 +1,13 @@
 import type { ApiResult } from '@/api/result';
-import { resolvePresentedLocation } from '@/catalogue/countries';
+import { resolvePresentedLocation } from '@/servers/countries';
 import { isAtPlace } from '@/catalogue/defaultPlace';
-import { selectInitialLocation } from '@/catalogue/pings';
+import { selectInitialLocation } from '@/servers/pings';
 import type { SubscriptionCache } from '@/catalogue/subscriptionCache';
-import { afterInteractions, type DeferredWork } from '@/core/afterInteractions';
+import { afterInteractions, type DeferredWork } from '@/tools/afterInteractions';
 import type { Location } from '@/core/records';
 import { APP_STORAGE_KEYS, type storage } from '@/core/storage';
-import { createStore, type Store } from '@/core/store';
-import { withTimeout } from '@/core/withTimeout';
+import { createStore, type Store } from '@/tools/store';
+import { withTimeout } from '@/tools/withTimeout';
 
 export interface Selection {
   /** Where the next connect goes. */

@@ -1,5 +1,5 @@
 import { trackTrafficMilestonePushEvent } from '@/core/pushEvents';
-import { createSerialChain } from '@/core/serialChain';
+import { createSerialChain } from '@/tools/serialChain';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { analyticsService } from '@/telemetry/analyticsService';
 

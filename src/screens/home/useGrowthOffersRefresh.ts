@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
-import { useStorePaymentPolicy } from '@/app/useStorePaymentPolicy';
-import { useGrowthOffersQuery } from '@/session/queries';
+import { useStorePaymentPolicy } from '@/queries/useStorePaymentPolicy';
+import { useGrowthOffersQuery } from '@/queries/account';
 
 const LONG_STREAK_DAYS = 7;
 

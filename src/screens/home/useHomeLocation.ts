@@ -1,12 +1,12 @@
 import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useEffect, useEffectEvent } from 'react';
 import { apiService } from '@/api/apiService';
-import { getLocationTitle } from '@/catalogue/countries';
+import { getLocationTitle } from '@/servers/countries';
 import { areOthersLocked, defaultPlaceOf } from '@/catalogue/defaultPlace';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { appEvents } from '@/core/events';
 import { storage } from '@/core/storage';
-import { useStore } from '@/core/store';
+import { useStore } from '@/tools/store';
 import { useTranslation } from '@/i18n/useTranslation';
 import { useAuth } from '@/session/useAuth';
 import { useForAccount } from '@/session/useForAccount';

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { afterInteractions } from '@/core/afterInteractions';
+import { afterInteractions } from '@/tools/afterInteractions';
 
 const DELAY_MS = 700;
 

@@ -1,4 +1,4 @@
-import { getLocationTitle } from '@/catalogue/countries';
+import { getLocationTitle } from '@/servers/countries';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import type { Location } from '@/core/records';
 import { i18n } from '@/i18n/i18n';

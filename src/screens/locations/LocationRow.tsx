@@ -1,6 +1,6 @@
 import { memo } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
-import { getLocationTitle } from '@/catalogue/countries';
+import { getLocationTitle } from '@/servers/countries';
 import type { Location } from '@/core/records';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Text } from '@/platform/text';

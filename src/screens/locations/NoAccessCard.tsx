@@ -1,5 +1,5 @@
 import { StyleSheet } from 'react-native';
-import { isRouteAvailable } from '@/app/routes';
+import { isRouteAvailable } from '@/navigation/routes';
 import { useTranslation } from '@/i18n/useTranslation';
 import { CRButton } from '@/ui/CRButton';
 import { CRCard } from '@/ui/CRCard';

@@ -1,7 +1,7 @@
 import { StackActions, useNavigation } from '@react-navigation/native';
 import { useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { isRouteAvailable } from '@/app/routes';
+import { isRouteAvailable } from '@/navigation/routes';
 import { useTranslation } from '@/i18n/useTranslation';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { AdaptiveModal } from '@/ui/AdaptiveModal';

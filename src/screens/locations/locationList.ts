@@ -1,7 +1,7 @@
 import type { ApiResult } from '@/api/result';
 import type { SubscriptionCache } from '@/catalogue/subscriptionCache';
 import type { Location } from '@/core/records';
-import { createStore, type Store } from '@/core/store';
+import { createStore, type Store } from '@/tools/store';
 
 interface ListServices {
   catalogue: Pick<

@@ -1,6 +1,6 @@
 import type { Location } from '@/core/records';
 import { i18n } from '@/i18n/i18n';
-import { getLocationTitle } from '@/catalogue/countries';
+import { getLocationTitle } from '@/servers/countries';
 import { buildSections, findPlaces } from './locationSections';
 
 const place = (id: string, countryCode: string, over: Partial<Location> = {}): Location => ({

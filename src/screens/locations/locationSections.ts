@@ -1,4 +1,4 @@
-import { getLocationSearchText, withCountryDisplayIndexes } from '@/catalogue/countries';
+import { getLocationSearchText, withCountryDisplayIndexes } from '@/servers/countries';
 import type { Location } from '@/core/records';
 import type { Translate } from '@/i18n/useTranslation';
 

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
-import { createStore, useStore } from '@/core/store';
+import { createStore, useStore } from '@/tools/store';
 import { networkState } from '@/platform/network';
 import { readIdList, withToggledId } from './idLists';
 

@@ -1,7 +1,7 @@
 import { apiService } from '@/api/apiService';
 import type { Streak } from '@/api/endpoints/telemetry';
 import type { ApiResult } from '@/api/result';
-import { asRecord } from '@/core/jsonRecord';
+import { asRecord } from '@/tools/jsonRecord';
 import { storage } from '@/core/storage';
 import { syncWidgetSnapshot } from '@/vpn/widget';
 

@@ -1,4 +1,4 @@
-import { createStore, type Store } from '@/core/store';
+import { createStore, type Store } from '@/tools/store';
 import { localDayKey, NO_STREAK, type Streak } from './streak';
 
 interface StreakServices {

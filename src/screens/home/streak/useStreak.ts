@@ -1,5 +1,5 @@
 import { useCallback, useEffect } from 'react';
-import { useStore } from '@/core/store';
+import { useStore } from '@/tools/store';
 import { useForAccount } from '@/session/useForAccount';
 import { loadStreak, pingStreak, readStoredStreak } from './streak';
 import { createStreakTracker } from './streakTracker';

@@ -2,7 +2,7 @@ import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { useSyncExternalStore } from 'react';
 import { apiService } from '@/api/apiService';
 import type { IncidentContext, ServiceIncident } from '@/api/endpoints/telemetry';
-import { createSerialChain } from '@/core/serialChain';
+import { createSerialChain } from '@/tools/serialChain';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { networkState } from '@/platform/network';
 import type { NetworkState } from '@/platform/network/types';

@@ -2,7 +2,7 @@ import { apiService } from '@/api/apiService';
 import { appEvents, type AppEvents } from '@/core/events';
 import { simulated } from '@/platform/testing';
 import { handleDeepLink, handlePushDeepLink } from './deepLinks';
-import { rootNavigationRef } from './navigation';
+import { rootNavigationRef } from './navigate';
 
 const session = {
   linkTelegramAccount: jest.fn(async () => true),

@@ -1,7 +1,7 @@
 import { apiService } from '@/api/apiService';
 import { storage } from '@/core/storage';
-import { isTransportFailure } from '../signInErrors';
-import { signInWithApple, socialAuthErrorKey } from '../socialSignIn';
+import { isTransportFailure } from '@/session/signInErrors';
+import { signInWithApple, socialAuthErrorKey } from '@/session/socialSignIn';
 import { useSessionEntry } from './useSessionEntry';
 
 interface AppleOutcome {

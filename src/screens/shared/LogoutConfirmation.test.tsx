@@ -1,8 +1,8 @@
 import { fireEvent, screen, waitFor } from '@testing-library/react-native';
 import { renderThemed } from '@/ui/testing';
 import { AccountLogoutDialog } from './LogoutConfirmation';
-import type { AuthContextValue } from './types';
-import { AuthContext } from './useAuth';
+import type { AuthContextValue } from '@/session/types';
+import { AuthContext } from '@/session/useAuth';
 
 jest.useFakeTimers();
 

@@ -9,12 +9,12 @@ import {
   SUBSCRIPTION_QUERY_KEY,
   SUPPORT_TICKETS_QUERY_KEY,
   USER_QUERY_KEY,
-} from '@/core/queryClient';
+} from './queryClient';
 import { canAttemptNetworkRequest } from '@/core/reachability';
 import { keyValueStore } from '@/platform/keyValueStore';
 import { networkState } from '@/platform/network';
 
-export { queryClient } from '@/core/queryClient';
+export { queryClient } from './queryClient';
 
 const DAY_MS = 86_400_000;
 const WRITE_PERIOD_MS = 1000;

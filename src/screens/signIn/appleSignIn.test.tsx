@@ -1,6 +1,6 @@
 import { screen, waitFor } from '@testing-library/react-native';
 import { backendForTests } from '@/api/testBackend';
-import { simulatedApple } from '../testApple';
+import { simulatedApple } from '@/session/testApple';
 import { openApplication, press } from './testNavigator';
 
 const mockScreen = (name: string) => {
@@ -8,7 +8,7 @@ const mockScreen = (name: string) => {
   return { [name]: () => <Text>{name}</Text> };
 };
 jest.mock('@/screens/home/HomeScreen', () => mockScreen('HomeScreen'));
-jest.mock('@/platform/appleSignIn', () => require('../testApple').platform);
+jest.mock('@/platform/appleSignIn', () => require('@/session/testApple').platform);
 
 const backend = backendForTests();
 beforeEach(() => simulatedApple.reset());

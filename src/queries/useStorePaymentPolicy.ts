@@ -6,7 +6,7 @@ import {
   isGooglePlayBuild,
   type StorePaymentPolicy,
 } from '@/core/paymentPolicy';
-import { useAppConfigQuery } from './remoteConfig';
+import { useAppConfigQuery } from './appConfig';
 
 /** Which way of paying this build may offer its user. */
 export function useStorePaymentPolicy(): StorePaymentPolicy {

@@ -1,5 +1,5 @@
 import { simulated } from '@/platform/testing';
-import { navigateRoot, navigateToScreen, rootNavigationRef, showWidgetConnectScreen } from './navigation';
+import { navigateRoot, navigateToScreen, rootNavigationRef, showWidgetConnectScreen } from './navigate';
 
 const dispatch = jest.spyOn(rootNavigationRef, 'dispatch');
 const isReady = jest.spyOn(rootNavigationRef, 'isReady');

@@ -1,6 +1,6 @@
 import { useNavigation, useRoute, type RouteProp } from '@react-navigation/native';
 import { StyleSheet, View } from 'react-native';
-import type { RouteParams } from '@/app/routes';
+import type { RouteParams } from '@/navigation/routes';
 import { useTranslation } from '@/i18n/useTranslation';
 import { CRButton } from '@/ui/CRButton';
 import { CRScreen } from '@/ui/CRScreen';
@@ -8,7 +8,7 @@ import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
 import { CRTopBar } from '@/ui/CRTopBar';
 import { layout } from '@/ui/tokens';
-import { useAuth } from '../useAuth';
+import { useAuth } from '@/session/useAuth';
 import { AccountEmailCard } from './AccountEmailCard';
 import { AppleButton } from './AppleButton';
 import { ErrorLine } from './ErrorLine';

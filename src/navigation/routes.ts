@@ -112,14 +112,14 @@ type LoadScreen = () => ComponentType;
 
 /** Every screen there is, loaded when it is first shown. A screen joins the navigator with its line here. */
 export const SCREENS: { readonly [name in RouteName | TabName]?: LoadScreen } = {
-  Main: () => require('./MainTabs').MainTabs,
+  Main: () => require('@/app/MainTabs').MainTabs,
   Home: () => require('@/screens/home/HomeScreen').HomeScreen,
   Locations: () => require('@/screens/locations/LocationsScreen').LocationsScreen,
-  Register: () => require('@/session/screens/RegisterScreen').RegisterScreen,
-  AccountAccess: () => require('@/session/screens/AccountAccessScreen').AccountAccessScreen,
-  InviteCode: () => require('@/session/screens/InviteCodeScreen').InviteCodeScreen,
-  Welcome: () => require('@/session/screens/WelcomeScreen').WelcomeScreen,
-  CheckoutEmailSignIn: () => require('@/session/screens/WelcomeScreen').WelcomeScreen,
+  Register: () => require('@/screens/signIn/RegisterScreen').RegisterScreen,
+  AccountAccess: () => require('@/screens/signIn/AccountAccessScreen').AccountAccessScreen,
+  InviteCode: () => require('@/screens/signIn/InviteCodeScreen').InviteCodeScreen,
+  Welcome: () => require('@/screens/signIn/WelcomeScreen').WelcomeScreen,
+  CheckoutEmailSignIn: () => require('@/screens/signIn/WelcomeScreen').WelcomeScreen,
 };
 
 /** The screens draw their own. The library would load and create one for each even if it's never shown. */

@@ -7,7 +7,7 @@ import {
   SUBSCRIPTION_QUERY_KEY,
   TARIFFS_QUERY_KEY,
   USER_QUERY_KEY,
-} from '@/core/queryClient';
+} from './queryClient';
 
 const MINUTE_MS = 60_000;
 const HOUR_MS = 60 * MINUTE_MS;

@@ -1,5 +1,5 @@
 import { useNavigation, useRoute, type RouteProp } from '@react-navigation/native';
-import type { RouteParams } from '@/app/routes';
+import type { RouteParams } from '@/navigation/routes';
 import { useTranslation } from '@/i18n/useTranslation';
 import { CRTopBar } from '@/ui/CRTopBar';
 import { EmailCodeStep } from './EmailCodeStep';

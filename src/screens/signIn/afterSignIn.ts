@@ -1,8 +1,8 @@
 import { CommonActions } from '@react-navigation/native';
-import { navigateRoot, rootNavigationRef } from '@/app/navigation';
-import { isRouteAvailable } from '@/app/routes';
+import { navigateRoot, rootNavigationRef } from '@/navigation/navigate';
+import { isRouteAvailable } from '@/navigation/routes';
 import { storage } from '@/core/storage';
-import { delay } from '@/core/withTimeout';
+import { delay } from '@/tools/withTimeout';
 
 const STEP_MS = 220;
 const SLOT_CHECK_MS = 12_000;

@@ -3,15 +3,15 @@ import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { useSyncExternalStore, type ReactNode } from 'react';
 import { apiService } from '@/api/apiService';
 import { AppNavigator } from '@/app/AppNavigator';
-import { navigateRoot, rootNavigationRef } from '@/app/navigation';
-import type { RouteName, RouteParams } from '@/app/routes';
-import { queryClient } from '@/core/queryClient';
+import { navigateRoot, rootNavigationRef } from '@/navigation/navigate';
+import type { RouteName, RouteParams } from '@/navigation/routes';
+import { queryClient } from '@/queries/queryClient';
 import { storage } from '@/core/storage';
 import { ThemeProvider } from '@/ui/theme';
-import type { Session } from '../session';
-import { testSession } from '../testSession';
-import type { SessionState } from '../types';
-import { AuthContext } from '../useAuth';
+import type { Session } from '@/session/session';
+import { testSession } from '@/session/testSession';
+import type { SessionState } from '@/session/types';
+import { AuthContext } from '@/session/useAuth';
 
 const opened: Session[] = [];
 

@@ -18,7 +18,7 @@ import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
 import { useOneAtATime } from '@/ui/useOneAtATime';
 import { vpnMachine } from '@/vpn/vpnMachine';
-import { refusalText } from '../signInErrors';
+import { refusalText } from '@/session/signInErrors';
 import { resetToMain } from './afterSignIn';
 import { useSessionEntry } from './useSessionEntry';
 

@@ -6,8 +6,8 @@ import {
   type BundleSource,
   type ManualBundleResult,
 } from '@/telemetry/manualBundle';
-import { triggerHaptic } from './haptics';
-import { useOneAtATime } from './useOneAtATime';
+import { triggerHaptic } from '@/ui/haptics';
+import { useOneAtATime } from '@/ui/useOneAtATime';
 
 interface SendOptions {
   /** Takes the result in place of the usual alert. */

@@ -2,7 +2,7 @@ import { act, screen, waitFor } from '@testing-library/react-native';
 import { Alert } from 'react-native';
 import { confirmInTelegram } from '../../../backend/endpoints/signIn';
 import { backendForTests } from '@/api/testBackend';
-import { SCREENS } from '@/app/routes';
+import { SCREENS } from '@/navigation/routes';
 import { SUPPORT_TELEGRAM_URL } from '@/core/config';
 import { storage } from '@/core/storage';
 import { simulated } from '@/platform/testing';

@@ -1,7 +1,7 @@
 import { useNavigation } from '@react-navigation/native';
 import { StyleSheet, View } from 'react-native';
-import { BrandAppIcon } from '@/app/BrandAppIcon';
-import { RecoveryActions } from '@/app/RecoveryActions';
+import { BrandAppIcon } from '@/ui/BrandAppIcon';
+import { RecoveryActions } from '@/screens/shared/RecoveryActions';
 import { APP_CONFIG } from '@/core/config';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Text } from '@/platform/text';

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useTranslation } from '@/i18n/useTranslation';
 import { AccountActionDialog } from '@/ui/AccountActionDialog';
 import { useOneAtATime } from '@/ui/useOneAtATime';
-import { useAuth } from './useAuth';
+import { useAuth } from '@/session/useAuth';
 
 interface AccountLogoutDialogProps {
   onClose: () => void;

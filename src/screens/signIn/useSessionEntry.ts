@@ -1,6 +1,6 @@
 import type { User } from '@/core/records';
-import { SessionChanged } from '../accountChange';
-import { useAuth } from '../useAuth';
+import { SessionChanged } from '@/session/accountChange';
+import { useAuth } from '@/session/useAuth';
 
 /** What every kind of sign-in brings, as the backend sent it. */
 interface SignInAnswer {

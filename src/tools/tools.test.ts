@@ -1,5 +1,5 @@
 import { afterInteractions, createInteractionHandle } from './afterInteractions';
-import { createEmitter } from './events';
+import { createEmitter } from '@/core/events';
 import { apiPath } from './path';
 import { createSerialChain } from './serialChain';
 import { singleFlight } from './singleFlight';

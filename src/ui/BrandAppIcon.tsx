@@ -1,5 +1,5 @@
 import { Image, StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
-import { useTheme } from '@/ui/theme';
+import { useTheme } from './theme';
 
 const LIGHT_ICON = require('@/assets/brand/corvath-icon.png');
 const DARK_ICON = require('@/assets/brand/corvath-icon-dark.png');

@@ -1,7 +1,7 @@
 import { act, screen, waitFor } from '@testing-library/react-native';
 import { apiService } from '@/api/apiService';
 import { backendForTests, signInAsOwner } from '@/api/testBackend';
-import { rootNavigationRef } from '@/app/navigation';
+import { rootNavigationRef } from '@/navigation/navigate';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { openApplication, press, typeInto } from './testNavigator';
 

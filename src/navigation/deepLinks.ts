@@ -1,11 +1,11 @@
 import { apiService } from '@/api/apiService';
 import { URL_SCHEME } from '@/core/constants';
 import { appEvents } from '@/core/events';
-import { firstString } from '@/core/jsonRecord';
+import { firstString } from '@/tools/jsonRecord';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import type { SessionActions } from '@/session/types';
 import { rememberAttribution } from '@/telemetry/attribution';
-import { navigateMainTab, navigateRoot, openGiftCode, showWidgetConnectScreen } from './navigation';
+import { navigateMainTab, navigateRoot, openGiftCode, showWidgetConnectScreen } from './navigate';
 
 /** What follows the host word of a link; null when the link can't be read. */
 type Query = URLSearchParams | null;
