@@ -2,6 +2,28 @@ const { defineConfig } = require('eslint/config');
 const expo = require('eslint-config-expo/flat');
 const prettier = require('eslint-config-prettier/flat');
 
+/** `src/` from the ground up. A folder takes nothing from those after it. */
+const FLOORS = [
+  'tools',
+  'platform',
+  'core',
+  'i18n',
+  'ui',
+  'servers',
+  'routing',
+  'api',
+  'catalogue',
+  'queries',
+  'vpn',
+  'telemetry',
+  'commerce',
+  'session',
+  'navigation',
+  'messaging',
+  'screens',
+  'app',
+];
+
 module.exports = defineConfig([
   { ignores: ['dist/*', '.expo/*', 'node_modules/*'] },
   expo,
@@ -13,6 +35,23 @@ module.exports = defineConfig([
       'import/first': 'error',
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],
       '@typescript-eslint/no-require-imports': 'off',
+    },
+  },
+  {
+    files: ['src/**/*.ts', 'src/**/*.tsx'],
+    // A test may set up whatever its subject runs in.
+    ignores: ['**/*.test.*', '**/test*.ts', '**/test*.tsx'],
+    rules: {
+      'import/no-restricted-paths': [
+        'error',
+        {
+          zones: FLOORS.slice(0, -1).map((floor, index) => ({
+            target: `./src/${floor}`,
+            from: FLOORS.slice(index + 1).map((above) => `./src/${above}`),
+            message: `"${floor}" lies below it.`,
+          })),
+        },
+      ],
     },
   },
 ]);

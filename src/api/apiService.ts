@@ -1,5 +1,3 @@
-import { connectBackend } from '@/core/backendPort';
-
 import * as accountRecords from './accountRecords';
 import * as commerceRecords from './commerceRecords';
 import * as deviceRecords from './deviceRecords';
@@ -42,5 +40,3 @@ export const apiService = {
 };
 
 export type ApiService = typeof apiService;
-
-connectBackend(apiService);

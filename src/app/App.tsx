@@ -16,7 +16,8 @@ import { BootSplashGate } from './BootSplashGate';
 import { ErrorBoundary } from './ErrorBoundary';
 import { expectLaunchLink } from './launchLink';
 import { PrivacyDisclosureGate } from './PrivacyDisclosureGate';
-import { queryCachePersistence, queryClient } from '@/queries/persistence';
+import { queryCachePersistence } from '@/queries/persistence';
+import { queryClient } from '@/queries/queryClient';
 
 installTextScalingLimits();
 installDiagnostics();

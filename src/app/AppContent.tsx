@@ -8,6 +8,7 @@ import {
   NetworkSwitchWatcherBridge,
   QueryNetworkSyncBridge,
   VpnNativeBridge,
+  WidgetThemeBridge,
   WidgetVpnBridge,
 } from './bridges';
 import { DeepLinkHandler } from './DeepLinkHandler';
@@ -34,6 +35,7 @@ export function AppContent({ keepHomeVisibleWhileLoading }: AppContentProps) {
     <>
       <VpnNativeBridge />
       {isTV ? null : <WidgetVpnBridge />}
+      {isTV ? null : <WidgetThemeBridge />}
       <NetworkSwitchWatcherBridge />
       <QueryNetworkSyncBridge />
       <StatusBar

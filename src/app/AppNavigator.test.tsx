@@ -5,7 +5,7 @@ import type { AuthContextValue } from '@/session/types';
 import { ThemeProvider } from '@/ui/theme';
 import { AppNavigator } from './AppNavigator';
 import { navigateMainTab, navigateRoot, rootNavigationRef } from '@/navigation/navigate';
-import { SCREENS } from '@/navigation/routes';
+import { withScreens } from './testScreens';
 
 const mockScreen = (name: string) => {
   const { Text } = require('react-native');
@@ -73,10 +73,10 @@ test('the back key and a link to a tab lead back; a screen that does not exist l
   error.mockRestore();
 });
 
-test('a finished slot check leads to the home tab, a payment on the way stays open', async () => {
-  const table = SCREENS as { [name: string]: unknown };
-  for (const name of ['DeviceLimit', 'Plans']) table[name] = () => mockScreen(name)[name];
-  try {
+describe('with a device limit', () => {
+  withScreens('DeviceLimit', 'Plans');
+
+  test('a finished slot check leads to the home tab, a payment on the way stays open', async () => {
     const { rerender } = render(inSession({ ...SIGNED_IN, deviceSlotChecking: true }));
     await screen.findByText('DeviceLimit');
     rerender(inSession(SIGNED_IN));
@@ -88,7 +88,5 @@ test('a finished slot check leads to the home tab, a payment on the way stays op
     act(() => navigateRoot('Plans'));
     rerender(inSession(SIGNED_IN));
     expect(routes()).toEqual(['Plans']);
-  } finally {
-    for (const name of ['DeviceLimit', 'Plans']) delete table[name];
-  }
+  });
 });

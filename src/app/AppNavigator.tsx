@@ -1,8 +1,5 @@
 import { DarkTheme, DefaultTheme, NavigationContainer } from '@react-navigation/native';
-import {
-  createNativeStackNavigator,
-  type NativeStackNavigationOptions,
-} from '@react-navigation/native-stack';
+import { createNativeStackNavigator } from '@react-navigation/native-stack';
 import { useEffect, useRef } from 'react';
 import { afterInteractions } from '@/tools/afterInteractions';
 import { useWindowMetrics } from '@/platform/appearance';
@@ -13,61 +10,18 @@ import { analyticsService } from '@/telemetry/analyticsService';
 import { useTheme } from '@/ui/theme';
 import { rootNavigationRef } from '@/navigation/navigate';
 import { usePushRegistration } from './pushRegistration';
-import { isRouteAvailable, SCREENS, WITHOUT_HEADER, type RouteName, type RouteParams } from '@/navigation/routes';
+import { isRouteAvailable, type RouteParams } from '@/navigation/routes';
+import {
+  DEVICE_LIMIT_STACK,
+  MAIN_STACK,
+  optionsOf,
+  SCREENS,
+  SIGNED_OUT_STACK,
+  WITHOUT_HEADER,
+} from './screens';
 import { usePendingGift } from './usePendingGift';
 
 const Stack = createNativeStackNavigator<RouteParams>();
-
-/** In the main stack of a phone they rise from the bottom edge. */
-const RISING: readonly RouteName[] = [
-  'Locations',
-  'Register',
-  'AccountAccess',
-  'ConnectionSuccess',
-  'Trust',
-  'About',
-  'Help',
-  'Routing',
-  'ConnectionDiagnostics',
-  'NotificationSettings',
-  'SplitTunnel',
-  'GiftRedeem',
-  'PayHistory',
-];
-
-/** The first of each is where it starts. */
-const MAIN_STACK: readonly RouteName[] = [
-  'Main',
-  ...RISING,
-  'SaveAccess',
-  'Plans',
-  'GiftCenter',
-  'GiftCheckout',
-  'GiftSuccess',
-  'GrowthOffer',
-  'Checkout',
-  'PaymentWebView',
-  'PaySuccess',
-  'DeviceManage',
-  'InviteCode',
-  'Support',
-  'SupportChat',
-  'CheckoutEmailSignIn',
-  'AccountDeletion',
-];
-const DEVICE_LIMIT_STACK: readonly RouteName[] = [
-  'DeviceLimit',
-  'Plans',
-  'Checkout',
-  'PaySuccess',
-  'PaymentWebView',
-  'CheckoutEmailSignIn',
-  'AccountDeletion',
-];
-const SIGNED_OUT_STACK: readonly RouteName[] = ['Welcome', 'InviteCode', 'Register'];
-
-/** A swipe must not take the user out of a payment or of a block. */
-const WITHOUT_SWIPE: ReadonlySet<RouteName> = new Set(['DeviceLimit', 'PaymentWebView', 'PaySuccess']);
 
 const COMPACT_BELOW = 700;
 
@@ -79,6 +33,7 @@ interface AppNavigatorProps {
 export function AppNavigator({ onReady }: AppNavigatorProps) {
   const { isAuthenticated, deviceLimitBlocker, deviceSlotChecking, user, userRole } = useAuth();
   const { width, height } = useWindowMetrics();
+  const isCompact = Math.min(width, height) < COMPACT_BELOW;
   const isDeviceLimited =
     isAuthenticated &&
     (deviceLimitBlocker !== null || deviceSlotChecking) &&
@@ -91,10 +46,6 @@ export function AppNavigator({ onReady }: AppNavigatorProps) {
   useBackKey();
   const reports = useScreenReports(onReady);
 
-  const optionsOf = (name: RouteName): NativeStackNavigationOptions => ({
-    animation: animationOf(name, stack, Math.min(width, height) < COMPACT_BELOW),
-    gestureEnabled: !WITHOUT_SWIPE.has(name),
-  });
   return (
     <NavigationContainer
       ref={rootNavigationRef}
@@ -110,22 +61,17 @@ export function AppNavigator({ onReady }: AppNavigatorProps) {
         {/* A new key empties the history: nobody goes back into another's session. */}
         <Stack.Group navigationKey={isAuthenticated ? 'main-stack' : 'auth-Welcome'}>
           {stack.filter(isRouteAvailable).map((name) => (
-            <Stack.Screen key={name} name={name} getComponent={SCREENS[name]!} options={optionsOf(name)} />
+            <Stack.Screen
+              key={name}
+              name={name}
+              getComponent={SCREENS[name]}
+              options={optionsOf(name, stack, isCompact)}
+            />
           ))}
         </Stack.Group>
       </Stack.Navigator>
     </NavigationContainer>
   );
-}
-
-function animationOf(
-  name: RouteName,
-  stack: readonly RouteName[],
-  isCompact: boolean,
-): NativeStackNavigationOptions['animation'] {
-  if (name === 'DeviceLimit' || (name === 'PaySuccess' && stack === MAIN_STACK)) return 'fade';
-  if (RISING.includes(name) && stack === MAIN_STACK && isCompact) return 'slide_from_bottom';
-  return layoutDirection.isRTL() ? 'slide_from_left' : 'slide_from_right';
 }
 
 function useNavigationTheme() {

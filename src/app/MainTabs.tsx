@@ -1,7 +1,7 @@
 import { createBottomTabNavigator, type BottomTabNavigationOptions } from '@react-navigation/bottom-tabs';
 import { useEffect } from 'react';
 import { afterInteractions } from '@/tools/afterInteractions';
-import { flushPushEvents } from '@/core/pushEvents';
+import { flushPushEvents } from '@/api/pushEvents';
 import { queryClient, SUPPORT_TICKETS_QUERY_KEY } from '@/queries/queryClient';
 import { useTranslation } from '@/i18n/useTranslation';
 import { appState } from '@/platform/appState';
@@ -9,7 +9,8 @@ import { useSafeAreaInsets } from '@/platform/safeArea';
 import { useUpsellState } from '@/session/upsell';
 import { useRedesignTokens } from '@/ui/redesign';
 import { CustomTabBarV2 } from './CustomTabBarV2';
-import { isRouteAvailable, SCREENS, WITHOUT_HEADER, type TabName, type TabParams } from '@/navigation/routes';
+import { isRouteAvailable, type TabName, type TabParams } from '@/navigation/routes';
+import { SCREENS, WITHOUT_HEADER } from './screens';
 
 const Tab = createBottomTabNavigator<TabParams>();
 
@@ -31,7 +32,8 @@ export function MainTabs() {
   useEffect(() => refreshOnReturn(), []);
   useEffect(() => {
     // The tab that is most often opened next.
-    const preload = afterInteractions(() => void SCREENS.Profile?.(), PRELOAD_DELAY_MS);
+    const { Profile }: { [name in TabName]?: () => unknown } = SCREENS;
+    const preload = afterInteractions(() => void Profile?.(), PRELOAD_DELAY_MS);
     return () => preload.cancel();
   }, []);
 
@@ -50,7 +52,7 @@ export function MainTabs() {
         <Tab.Screen
           key={name}
           name={name}
-          getComponent={SCREENS[name]!}
+          getComponent={SCREENS[name]}
           options={{ tabBarLabel: t(LABELS[name]), ...badges[name] }}
         />
       ))}

@@ -2,8 +2,10 @@ import { act, render } from '@testing-library/react-native';
 import { simulated } from '@/platform/testing';
 import type { AuthContextValue } from '@/session/types';
 import { AuthContext } from '@/session/useAuth';
+import { ThemeProvider, useTheme } from '@/ui/theme';
 import { vpnMachine } from '@/vpn/vpnMachine';
-import { VpnNativeBridge } from './bridges';
+import * as widget from '@/vpn/widget';
+import { VpnNativeBridge, WidgetThemeBridge } from './bridges';
 import * as deepLinks from '@/navigation/deepLinks';
 import { DeepLinkHandler } from './DeepLinkHandler';
 
@@ -38,6 +40,23 @@ test('a return to the front brings the connection and the account up to date, at
   unmount();
   await comeBackAfter(60_000);
   expect(sync).toHaveBeenCalledTimes(2);
+});
+
+test('the widget changes its colours with the interface', async () => {
+  const sync = jest.spyOn(widget, 'syncWidgetSnapshot').mockResolvedValue(undefined);
+  let choose: ReturnType<typeof useTheme>['setThemePreference'] = () => undefined;
+  const Choice = () => {
+    choose = useTheme().setThemePreference;
+    return null;
+  };
+  render(
+    <ThemeProvider>
+      <WidgetThemeBridge />
+      <Choice />
+    </ThemeProvider>,
+  );
+  await act(async () => choose('light'));
+  expect(sync).toHaveBeenLastCalledWith({ themePreference: 'light', themeResolved: 'light' });
 });
 
 test('the link that started the application acts once, however often the interface is drawn', async () => {

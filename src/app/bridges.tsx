@@ -8,9 +8,10 @@ import { prefetchRuleSets } from '@/vpn/nativeBridge';
 import { registerVpnNativeStatusBridge } from '@/vpn/nativeStatusBridge';
 import { registerNetworkSwitchWatcher } from '@/vpn/networkSwitch';
 import { vpnMachine } from '@/vpn/vpnMachine';
-import { installWidgetSnapshotSync } from '@/vpn/widget';
+import { installWidgetSnapshotSync, syncWidgetSnapshot } from '@/vpn/widget';
 import { installWidgetVpnBridge } from '@/vpn/widgetActions';
 import { registerQueryNetworkSync } from '@/queries/persistence';
+import { useTheme } from '@/ui/theme';
 
 /** Components that draw nothing: they tie what runs for the whole process to the life of the interface. */
 
@@ -52,6 +53,16 @@ export function WidgetVpnBridge() {
     const removers = [installWidgetVpnBridge(), installWidgetSnapshotSync()];
     return () => removers.forEach((remove) => remove());
   }, []);
+  return null;
+}
+
+/** The home-screen widget wears the interface's colours. */
+export function WidgetThemeBridge() {
+  const { themePreference, themeType } = useTheme();
+  useEffect(() => {
+    // The widget keeps its former colours when it can't be reached.
+    syncWidgetSnapshot({ themePreference, themeResolved: themeType }).catch(() => undefined);
+  }, [themePreference, themeType]);
   return null;
 }
 

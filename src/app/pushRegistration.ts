@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { afterInteractions } from '@/tools/afterInteractions';
-import { trackAppOpenedPushEvent } from '@/core/pushEvents';
+import { trackAppOpenedPushEvent } from '@/api/pushEvents';
 import { flushAttribution } from '@/telemetry/attribution';
 
 /** What the navigator needs of messaging, which puts itself here when it is part of the build. */

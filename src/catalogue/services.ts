@@ -20,6 +20,7 @@ export interface CatalogueServices {
   network: Pick<NetworkMonitor, 'fetch'>;
   appState: AppStateMonitor;
   vpnModule: Pick<VPNModule, 'saveLteConfigs'> | undefined;
+  routing: RoutingPort;
   now(): number;
 }
 
@@ -35,7 +36,8 @@ export interface VpnMachinePort {
   applySubscriptionUriMapUpdated(uriById: VlessUriMap): void;
 }
 
-export interface RoutingPort {
+/** The routing profile that a subscription may carry. */
+interface RoutingPort {
   overlayFromHappLink(link: string): RoutingOverlay | null;
   serializeRoutingOverlay(overlay: RoutingOverlay): string;
   syncRoutingRulesToNative(): Promise<void>;

@@ -58,6 +58,11 @@ function setUp() {
     network: networkState,
     appState,
     vpnModule: simulated.vpn.module,
+    routing: {
+      overlayFromHappLink: () => null,
+      serializeRoutingOverlay: JSON.stringify,
+      syncRoutingRulesToNative: async () => undefined,
+    },
     now: () => world.now,
   };
   const cache = new SubscriptionCache(services);
@@ -222,14 +227,10 @@ describe('the routing profile', () => {
   const LINK = 'happ://routing/onadd/AAAA';
 
   test('is stored and handed over; a failure there keeps the servers', async () => {
-    const { cache, provide } = setUp();
+    const { cache, services, provide } = setUp();
     const syncRoutingRulesToNative = jest.fn().mockRejectedValue(new Error('no engine'));
     const overlayFromHappLink = jest.fn().mockReturnValue({ version: 1 });
-    cache.routing = {
-      overlayFromHappLink,
-      serializeRoutingOverlay: JSON.stringify,
-      syncRoutingRulesToNative,
-    };
+    Object.assign(services.routing, { overlayFromHappLink, syncRoutingRulesToNative });
     provide(LINK, line('Sweden'));
     expect(names(await cache.refresh())).toEqual(['Sweden']);
     expect(overlayFromHappLink).toHaveBeenCalledWith(LINK);

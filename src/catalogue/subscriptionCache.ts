@@ -15,14 +15,10 @@ import {
   sortByTitle,
   uriOf,
 } from './catalogueEntries';
+import { serializeRoutingOverlay, syncRoutingRulesToNative } from '@/routing/overlay';
+import { overlayFromHappLink } from '@/routing/profileImport';
 import { lowestPing } from '@/servers/pings';
-import {
-  msSince,
-  type CatalogueServices,
-  type CatalogueWork,
-  type RoutingPort,
-  type VpnMachinePort,
-} from './services';
+import { msSince, type CatalogueServices, type CatalogueWork, type VpnMachinePort } from './services';
 import {
   extractHappRoutingLink,
   parseLocationsFromSubscription,
@@ -44,9 +40,8 @@ const REFRESHED_AT_KEY = '@corvath:locations_cache_ts';
 
 /** The locations a user can connect to: on disk, in memory, refreshed on the subscription's schedule. */
 export class SubscriptionCache {
-  /** Both are set at start, by the file that wires the long-lived objects. */
+  /** Set at start, by the file that wires the long-lived objects. */
   vpnMachine: VpnMachinePort | null = null;
-  routing: RoutingPort | null = null;
 
   private generation = 0;
   private readonly writes = createSerialChain();
@@ -239,9 +234,9 @@ export class SubscriptionCache {
 
   /** A subscription that carries no profile leaves the last one in force. */
   private async takeRoutingProfile(text: string, { write }: CatalogueWork): Promise<void> {
-    const { routing } = this;
+    const { routing } = this.services;
     const link = extractHappRoutingLink(text);
-    if (!routing || !link) return;
+    if (!link) return;
     try {
       const overlay = routing.overlayFromHappLink(link);
       if (!overlay) return;
@@ -482,5 +477,6 @@ export const subscriptionCache = new SubscriptionCache({
   network: networkState,
   appState,
   vpnModule: VPNNativeModule,
+  routing: { overlayFromHappLink, serializeRoutingOverlay, syncRoutingRulesToNative },
   now: () => Date.now(),
 });

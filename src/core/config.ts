@@ -1,4 +1,5 @@
 import { buildSettings } from '@/platform/buildSettings';
+import { TELEGRAM_LINK_HOST } from '@/platform/links/types';
 import { version } from '../../package.json';
 
 const webOrigin = buildSettings.WEB_ORIGIN || 'https://corvath.example';
@@ -7,8 +8,7 @@ const supportHandle = buildSettings.SUPPORT_TELEGRAM || 'corvath_support';
 export const API_BASE_URL = buildSettings.API_BASE_URL || webOrigin;
 export const API_FALLBACK_URL = buildSettings.API_FALLBACK_URL || 'https://api.corvath.example';
 
-/** Host of links that open Telegram. */
-export const TELEGRAM_LINK_HOST = 't.me';
+export { TELEGRAM_LINK_HOST };
 export const TELEGRAM_BOT_USERNAME = buildSettings.TELEGRAM_BOT_USERNAME || 'corvath_bot';
 export const SUPPORT_TELEGRAM_URL = `https://${TELEGRAM_LINK_HOST}/${supportHandle}`;
 

@@ -1,4 +1,4 @@
-import { createEmitter } from './events';
+import { createEmitter } from '@/tools/emitter';
 
 /** A running tunnel went down, and the user didn't ask for it. */
 export interface DiagnosticsEvent {

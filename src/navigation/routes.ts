@@ -1,5 +1,4 @@
 import type { NavigatorScreenParams } from '@react-navigation/native';
-import type { ComponentType } from 'react';
 import type { GiftProduct } from '@/api/commerceRecords';
 import type { Device } from '@/core/records';
 
@@ -108,24 +107,21 @@ declare global {
   }
 }
 
-type LoadScreen = () => ComponentType;
+/** The screens that exist. Each has its line in `app/screens.ts`, which loads it. */
+export const BUILT_SCREENS = [
+  'Main',
+  'Home',
+  'Locations',
+  'Register',
+  'AccountAccess',
+  'InviteCode',
+  'Welcome',
+  'CheckoutEmailSignIn',
+] as const satisfies readonly (RouteName | TabName)[];
 
-/** Every screen there is, loaded when it is first shown. A screen joins the navigator with its line here. */
-export const SCREENS: { readonly [name in RouteName | TabName]?: LoadScreen } = {
-  Main: () => require('@/app/MainTabs').MainTabs,
-  Home: () => require('@/screens/home/HomeScreen').HomeScreen,
-  Locations: () => require('@/screens/locations/LocationsScreen').LocationsScreen,
-  Register: () => require('@/screens/signIn/RegisterScreen').RegisterScreen,
-  AccountAccess: () => require('@/screens/signIn/AccountAccessScreen').AccountAccessScreen,
-  InviteCode: () => require('@/screens/signIn/InviteCodeScreen').InviteCodeScreen,
-  Welcome: () => require('@/screens/signIn/WelcomeScreen').WelcomeScreen,
-  CheckoutEmailSignIn: () => require('@/screens/signIn/WelcomeScreen').WelcomeScreen,
-};
-
-/** The screens draw their own. The library would load and create one for each even if it's never shown. */
-export const WITHOUT_HEADER = { headerShown: false, header: () => null };
+export type BuiltScreen = (typeof BUILT_SCREENS)[number];
 
 /** Ask before offering a way to a screen: one that doesn't exist yet is never reached. */
-export function isRouteAvailable(name: RouteName | TabName): boolean {
-  return Object.hasOwn(SCREENS, name);
+export function isRouteAvailable<N extends RouteName | TabName>(name: N): name is N & BuiltScreen {
+  return (BUILT_SCREENS as readonly string[]).includes(name);
 }

@@ -3,9 +3,9 @@ import { PersistQueryClientProvider } from '@tanstack/react-query-persist-client
 import { render, screen, waitFor } from '@testing-library/react-native';
 import { Text } from 'react-native';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
-import { DEVICES_QUERY_KEY, QUERY_CACHE_STORE_KEY, USER_QUERY_KEY } from './queryClient';
+import { DEVICES_QUERY_KEY, QUERY_CACHE_STORE_KEY, queryClient, USER_QUERY_KEY } from './queryClient';
 import { simulated } from '@/platform/testing';
-import { queryCachePersistence, queryClient, registerQueryNetworkSync } from './persistence';
+import { queryCachePersistence, registerQueryNetworkSync } from './persistence';
 
 afterEach(() => queryClient.clear());
 

@@ -14,8 +14,6 @@ import { canAttemptNetworkRequest } from '@/core/reachability';
 import { keyValueStore } from '@/platform/keyValueStore';
 import { networkState } from '@/platform/network';
 
-export { queryClient } from './queryClient';
-
 const DAY_MS = 86_400_000;
 const WRITE_PERIOD_MS = 1000;
 

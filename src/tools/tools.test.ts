@@ -1,5 +1,5 @@
 import { afterInteractions, createInteractionHandle } from './afterInteractions';
-import { createEmitter } from '@/core/events';
+import { createEmitter } from './emitter';
 import { apiPath } from './path';
 import { createSerialChain } from './serialChain';
 import { singleFlight } from './singleFlight';

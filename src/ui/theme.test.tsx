@@ -1,9 +1,6 @@
 import { act, renderHook, waitFor } from '@testing-library/react-native';
 import { simulated } from '@/platform/testing';
-import { syncWidgetSnapshot } from '@/vpn/widget';
 import { DarkTheme, LightTheme, ThemeProvider, useTheme } from './theme';
-
-jest.mock('@/vpn/widget', () => ({ syncWidgetSnapshot: jest.fn(async () => undefined) }));
 
 const KEY = '@corvath:theme';
 const { world, keyValue } = simulated;
@@ -46,7 +43,6 @@ test('an explicit choice stays when the system changes, "system" follows it', as
   act(() => theme().setThemePreference('system'));
   expect(theme().isDark).toBe(true);
   await waitFor(() => expect(keyValue.entries.get(KEY)).toBe('system'));
-  expect(syncWidgetSnapshot).toHaveBeenLastCalledWith({ themePreference: 'system', themeResolved: 'dark' });
 });
 
 test('a theme chosen before the stored one has been read wins', async () => {

@@ -2,7 +2,6 @@ import { createContext, use, useCallback, useEffect, useMemo, useRef, useState, 
 import { storage } from '@/core/storage';
 import { appearance } from '@/platform/appearance';
 import { DirectionRoot } from '@/platform/layoutDirection';
-import { syncWidgetSnapshot } from '@/vpn/widget';
 import { DarkTheme, LightTheme, type Theme } from './palette';
 
 export { BrandColors, DarkTheme, LightTheme, type Theme } from './palette';
@@ -78,11 +77,6 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
     },
     [apply],
   );
-
-  useEffect(() => {
-    // The widget keeps its former colours when it can't be reached.
-    syncWidgetSnapshot({ themePreference, themeResolved: themeType }).catch(() => undefined);
-  }, [themePreference, themeType]);
 
   const value = useMemo<ThemeContextValue>(() => {
     const isDark = themeType === 'dark';

@@ -4,7 +4,7 @@ import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { vlessEndpointsEqual } from '@/servers/subscriptionLink';
 import { appLog } from '@/core/appLog';
 import { emitDiagnosticsEvent } from '@/core/diagnosticsBus';
-import { trackVpnConnectedPushEvent } from '@/core/pushEvents';
+import { trackVpnConnectedPushEvent } from '@/api/pushEvents';
 import type { Location, VlessUriMap } from '@/core/records';
 import { storage } from '@/core/storage';
 import { withTimeout } from '@/tools/withTimeout';

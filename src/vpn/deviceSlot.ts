@@ -1,7 +1,7 @@
 import { apiService } from '@/api/apiService';
 import type { ExtraDeviceOffer } from '@/api/commerceRecords';
 import { asRecord } from '@/api/result';
-import { createEmitter } from '@/core/events';
+import { createEmitter } from '@/tools/emitter';
 import { fetchIsOnline } from '@/core/reachability';
 import type { Device, SessionRole } from '@/core/records';
 import { storage } from '@/core/storage';

@@ -1,4 +1,4 @@
-import { createEmitter } from '@/core/events';
+import { createEmitter } from '@/tools/emitter';
 import { singleFlight } from '@/tools/singleFlight';
 import { storage } from '@/core/storage';
 import { VPN_ACCESS_VALID_UNTIL_KEY, VPN_SUBSCRIPTION_ACCESS_KEY } from '@/core/subscription';

@@ -1,5 +1,5 @@
 import { getLocationTitle } from '@/servers/countries';
-import { flushPushEvents, trackNetworkSwitchedToLtePushEvent } from '@/core/pushEvents';
+import { flushPushEvents, trackNetworkSwitchedToLtePushEvent } from '@/api/pushEvents';
 import { fetchIsOnline } from '@/core/reachability';
 import type { Location } from '@/core/records';
 import { delay } from '@/tools/withTimeout';

@@ -1,8 +1,7 @@
-import { TELEGRAM_LINK_HOST } from '@/core/config';
 import { showAlert } from '../alerts';
 import { buildSettings } from '../buildSettings';
 import { world } from '../simulated/world';
-import type { Links } from './types';
+import { TELEGRAM_LINK_HOST, type Links } from './types';
 
 /** Another application's link has nowhere to go in a browser: it is recorded, and the person is told. */
 export const links: Links = {

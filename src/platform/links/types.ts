@@ -1,3 +1,6 @@
+/** Host of links that open Telegram. */
+export const TELEGRAM_LINK_HOST = 't.me';
+
 export interface Links {
   /** The link that started the application, if one did. */
   getInitialURL(): Promise<string | null>;

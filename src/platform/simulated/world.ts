@@ -1,4 +1,4 @@
-import { createEmitter } from '@/core/events';
+import { createEmitter } from '@/tools/emitter';
 import { createStore } from '@/tools/store';
 import type { AppStateStatus } from '../appState/types';
 import type { NetworkState } from '../network/types';

@@ -1,4 +1,4 @@
-import { trackTrafficMilestonePushEvent } from '@/core/pushEvents';
+import { trackTrafficMilestonePushEvent } from '@/api/pushEvents';
 import { createSerialChain } from '@/tools/serialChain';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { analyticsService } from '@/telemetry/analyticsService';

@@ -2,7 +2,7 @@ import { act, screen, waitFor } from '@testing-library/react-native';
 import { Alert } from 'react-native';
 import { confirmInTelegram } from '../../../backend/endpoints/signIn';
 import { backendForTests } from '@/api/testBackend';
-import { SCREENS } from '@/navigation/routes';
+import { withScreens } from '@/app/testScreens';
 import { SUPPORT_TELEGRAM_URL } from '@/core/config';
 import { storage } from '@/core/storage';
 import { simulated } from '@/platform/testing';
@@ -25,13 +25,7 @@ async function askForCode(address = 'ann@example.org') {
   await screen.findByLabelText('Verification code');
 }
 
-const table = SCREENS as { [name: string]: unknown };
-beforeAll(() => {
-  for (const name of ['Plans', 'DeviceLimit']) table[name] = () => mockScreen(name)[name];
-});
-afterAll(() => {
-  for (const name of ['Plans', 'DeviceLimit']) delete table[name];
-});
+withScreens('Plans', 'DeviceLimit');
 
 describe('welcome', () => {
   test('signs in with a code that is sent to the address', async () => {

@@ -1,4 +1,5 @@
 import { simulated } from '@/platform/testing';
+import type { ApiResult } from './result';
 
 const QUEUE = '@corvath:event_queue_v1';
 const { entries, controls } = simulated.keyValue;
@@ -9,10 +10,11 @@ async function start(signedIn = true) {
   jest.doMock('@/platform/keyValueStore', () => ({ keyValueStore: simulated.keyValue.api }));
   jest.doMock('@/platform/keychain', () => ({ keychain: simulated.keychain.api }));
   const events: typeof import('./pushEvents') = jest.requireActual('./pushEvents');
-  const { connectBackend }: typeof import('./backendPort') = jest.requireActual('./backendPort');
-  const { storage }: typeof import('./storage') = jest.requireActual('./storage');
-  const ingestUserEvent = jest.fn(async (_type: string) => ({ success: true }));
-  connectBackend({ ingestUserEvent });
+  const { apiService }: typeof import('./apiService') = jest.requireActual('./apiService');
+  const { storage }: typeof import('@/core/storage') = jest.requireActual('@/core/storage');
+  const ingestUserEvent = jest
+    .spyOn(apiService, 'ingestUserEvent')
+    .mockImplementation(async () => ({ success: true, data: null }));
   if (signedIn) await storage.setAuthToken('token');
   return { ...events, ingestUserEvent, storage };
 }
@@ -20,7 +22,7 @@ async function start(signedIn = true) {
 const queued = (): { type: string; attempts: number; payload: object }[] =>
   JSON.parse(entries.get(QUEUE) ?? '[]');
 const types = () => queued().map(({ type }) => type);
-const failed = { success: false };
+const failed: ApiResult<null> = { success: false };
 
 beforeEach(() => jest.useFakeTimers({ now: 1_700_000_000_000 }));
 afterEach(() => jest.useRealTimers());
@@ -76,12 +78,12 @@ test('a failure stops the flush and holds back the next ones for longer each tim
 
 test('an event queued during a flush stays, and a second flush doesn’t wait', async () => {
   const { emitMobilePushEvent, ingestUserEvent, flushPushEvents } = await start();
-  let answer = (_value: { success: boolean }) => {};
+  let answer = (_value: ApiResult<null>) => {};
   ingestUserEvent.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
   const first = emitMobilePushEvent('first');
   await jest.advanceTimersByTimeAsync(0);
   expect(await emitMobilePushEvent('second')).toBe(false);
-  answer({ success: true });
+  answer({ success: true, data: null });
   expect(await first).toBe(true);
   expect(types()).toEqual(['second']);
   ingestUserEvent.mockRejectedValueOnce(new Error('offline')).mockResolvedValueOnce(failed);

@@ -1,8 +1,8 @@
 import { keyValueStore } from '@/platform/keyValueStore';
-import { backendPort } from './backendPort';
-import { getDeviceId } from './identity';
+import { getDeviceId } from '@/core/identity';
 import { createSerialChain } from '@/tools/serialChain';
-import { storage } from './storage';
+import { storage } from '@/core/storage';
+import { apiService } from './apiService';
 
 type Payload = Record<string, unknown>;
 
@@ -133,8 +133,8 @@ export async function flushEvents(
 }
 
 async function deliverToBackend({ type, payload, deviceId, occurredAt }: QueuedPushEvent): Promise<boolean> {
-  const result = await backendPort()?.ingestUserEvent(type, payload, deviceId, occurredAt);
-  return result?.success === true;
+  const result = await apiService.ingestUserEvent(type, payload, deviceId, occurredAt);
+  return result.success;
 }
 
 function backOff(attempts: number): number {
