@@ -1,3 +1,4 @@
+import { APP_STORAGE_KEYS } from '@/core/storageKeys';
 import { keyValueStore } from '@/platform/keyValueStore';
 import { getDeviceId } from '@/core/identity';
 import { createSerialChain } from '@/tools/serialChain';
@@ -17,8 +18,8 @@ export interface QueuedPushEvent {
   attempts: number;
 }
 
-const QUEUE_KEY = '@corvath:event_queue_v1';
-const OPENED_ONCE_KEY = '@corvath:push_event_app_opened_once';
+const QUEUE_KEY = APP_STORAGE_KEYS.pushEventQueue;
+const OPENED_ONCE_KEY = APP_STORAGE_KEYS.pushEventAppOpenedOnce;
 const MAX_EVENTS = 200;
 /** Moments that happen once in a user's life go last when the queue is full. */
 const PROTECTED = /^(?:app_opened_first_time|trial_|purchase_|first_)/;

@@ -1,3 +1,4 @@
+import { APP_STORAGE_KEYS } from '@/core/storageKeys';
 import type { Location } from '@/core/records';
 import { withTimeout } from '@/tools/withTimeout';
 import { preferRegular } from '@/servers/pings';
@@ -5,8 +6,8 @@ import { msSince, type CatalogueServices } from './services';
 
 const LIFETIME_MS = 30_000;
 const NETWORK_STATE_LIMIT_MS = 900;
-const LOCATION_KEY = '@corvath:best_location_ping_json';
-const TIME_KEY = '@corvath:best_location_ping_ts';
+const LOCATION_KEY = APP_STORAGE_KEYS.bestLocation;
+const TIME_KEY = APP_STORAGE_KEYS.bestLocationTime;
 
 type Services = Pick<CatalogueServices, 'storage' | 'now'>;
 

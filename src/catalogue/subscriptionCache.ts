@@ -35,8 +35,8 @@ const WITHOUT_PROFILE_INTERVAL_MS = 600_000;
 const CHECK_PERIOD_MS = 900_000;
 const NATIVE_CALL_LIMIT_MS = 5000;
 
-const LOCATIONS_KEY = '@corvath:locations_cache';
-const REFRESHED_AT_KEY = '@corvath:locations_cache_ts';
+const LOCATIONS_KEY = APP_STORAGE_KEYS.locationsCache;
+const REFRESHED_AT_KEY = APP_STORAGE_KEYS.locationsCacheTime;
 
 /** The locations a user can connect to: on disk, in memory, refreshed on the subscription's schedule. */
 export class SubscriptionCache {

@@ -1,3 +1,4 @@
+import { APP_STORAGE_KEYS } from './storageKeys';
 import { keyValueStore } from '@/platform/keyValueStore';
 import { scrubLogText, tailLines, utf8ByteLength } from './logRedaction';
 import { createSerialChain } from '@/tools/serialChain';
@@ -7,8 +8,8 @@ export const APP_LOG_MAX_SEGMENTS = 16;
 const FLUSH_DELAY_MS = 1500;
 const MAX_MESSAGE_LENGTH = 4000;
 const MAX_PENDING_LINES = 2000;
-const INDEX_KEY = '@corvath:applog_index_v1';
-const SEGMENT_PREFIX = '@corvath:applog_seg_v1:';
+const INDEX_KEY = APP_STORAGE_KEYS.appLogIndex;
+const SEGMENT_PREFIX = APP_STORAGE_KEYS.appLogSegment;
 
 type Level = 'debug' | 'info' | 'warn' | 'error';
 

@@ -1,3 +1,4 @@
+import { APP_STORAGE_KEYS } from './storageKeys';
 import { deviceInfo } from '@/platform/deviceInfo';
 import { keychain } from '@/platform/keychain';
 import { keyValueStore } from '@/platform/keyValueStore';
@@ -9,7 +10,7 @@ import { singleFlight } from '@/tools/singleFlight';
 
 const SERVICE = keychainService('installation_id');
 /** Plain copies, for devices whose keychain forgets. Storage also writes the backend's device id to the second. */
-const MIRRORS = ['@corvath:installation_id', '@corvath:device_id'] as const;
+const MIRRORS = [APP_STORAGE_KEYS.installationId, APP_STORAGE_KEYS.deviceId] as const;
 
 /**
  * The installation id: made on first use and kept until the application's data is gone. It is also the

@@ -1,3 +1,4 @@
+import { APP_STORAGE_KEYS } from './storageKeys';
 import { keyValueStore } from '@/platform/keyValueStore';
 import type { Device, Subscription, User } from './records';
 import { createSerialChain } from '@/tools/serialChain';
@@ -11,7 +12,7 @@ export interface OfflineSession {
   savedAt: number;
 }
 
-const KEY = '@corvath:offline_session_v1';
+const KEY = APP_STORAGE_KEYS.offlineSession;
 const EMPTY: OfflineSession = { user: null, subscription: null, devices: [], savedAt: 0 };
 
 const inOrder = createSerialChain();

@@ -1,3 +1,4 @@
+import { APP_STORAGE_KEYS } from './storageKeys';
 import { keychain } from '@/platform/keychain';
 import { keyValueStore } from '@/platform/keyValueStore';
 import { APPLICATION_ID } from './constants';
@@ -18,11 +19,11 @@ export function keychainService(entryName: string): string {
   return `${APPLICATION_ID}.${entryName}`;
 }
 
-const authToken = createEntry(keychainService('auth_token'), 'corvath_jwt', '@corvath:auth_token');
+const authToken = createEntry(keychainService('auth_token'), 'corvath_jwt', APP_STORAGE_KEYS.authToken);
 const refreshToken = createEntry(
   keychainService('refresh_token'),
   'corvath_refresh',
-  '@corvath:refresh_token',
+  APP_STORAGE_KEYS.refreshToken,
 );
 
 export const setSecureAuthToken = authToken.set;

@@ -131,7 +131,7 @@ test('the full wipe leaves no secret and only the keys of others', async () => {
   await fill();
   await storage.clearAll();
   expect(simulated.keychain.entries.size).toBe(0);
-  expect([...entries.keys()].sort()).toEqual(['@corvath:active_device_id', '@settings:analytics']);
+  expect([...entries.keys()].sort()).toEqual(['@settings:analytics']);
   expect(await storage.getAuthToken()).toBeNull();
 });
 

@@ -12,52 +12,12 @@ import {
   setSecureRefreshToken,
   type SecureValueStore,
 } from './secureStore';
+import { APP_STORAGE_KEYS, isOfAccount } from './storageKeys';
 import { createSerialChain } from '@/tools/serialChain';
 
-const STORAGE_KEYS = {
-  AUTH_TOKEN: '@corvath:auth_token',
-  REFRESH_TOKEN: '@corvath:refresh_token',
-  VPN_SUBSCRIPTION_ACCESS: '@corvath:vpn_subscription_access',
-  SELECTED_LOCATION: '@corvath:selected_location',
-  VPN_STATUS: '@corvath:vpn_status',
-  ONBOARDING_COMPLETED: '@corvath:onboarding_completed',
-  CURRENT_DEVICE_ID: '@corvath:current_device_id',
-  VLESS_SUBSCRIPTION_URL: '@corvath:vless_subscription_url',
-  VLESS_CONFIGS: '@corvath:vless_configs',
-  PERMISSIONS_REQUESTED: '@corvath:permissions_requested',
-  USER_ROLE: '@corvath:user_role',
-  /** Also the second plain copy of the installation id: whoever writes last wins. */
-  DEVICE_ID: '@corvath:device_id',
-  VLESS_SUBSCRIPTION_B64: '@corvath:vless_subscription_b64',
-  VLESS_SUBSCRIPTION_DECODED: '@corvath:vless_subscription_decoded',
-  SUBSCRIPTION_PARSED_META: '@corvath:subscription_parsed_meta',
-  VLESS_URI_BY_ID: '@corvath:vless_uri_by_id',
-  ROUTING_PREFS: '@corvath:routing_prefs_v1',
-  SUBSCRIPTION_ROUTING_OVERLAY: '@corvath:subscription_routing_overlay_v1',
-  PROTECTION_BASELINE: '@corvath:protection_baseline_v1',
-} as const;
+export { APP_STORAGE_KEYS };
+const KEYS = APP_STORAGE_KEYS;
 
-/** Plain keys of features that several parts of the application share, for `getString` and `setString`. */
-export const APP_STORAGE_KEYS = {
-  deepLinkConnectLocationId: '@corvath:deep_link_connect_location_id',
-  smartLocationMode: '@corvath:smart_location_mode',
-  wowSuccessShown: '@corvath:wow_success_shown',
-  trafficLimitInterstitialSeen: '@corvath:traffic_limit_interstitial_seen',
-  autoFailoverEnabled: '@corvath:auto_failover_enabled',
-  networkSwitchEnabled: '@corvath:network_switch_enabled',
-  networkSwitchOriginLocationId: '@corvath:network_switch_origin_location_id',
-  localNetworkAccessEnabled: '@corvath:local_network_access_enabled',
-  liveActivityEnabled: '@corvath:live_activity_enabled',
-  favoriteLocationIds: '@corvath:favorite_location_ids',
-  recentLocationIds: '@corvath:recent_location_ids',
-  pendingGiftCode: '@corvath:pending_gift_code',
-  giftCheckoutAttemptPrefix: '@corvath:gift_checkout_attempt',
-  seenServiceIncidentIds: '@corvath:seen_service_incident_ids',
-} as const;
-
-const ACTIVE_DEVICE_ID = '@corvath:active_device_id';
-const LOCATION_IDS = '@corvath:vless_cfg_location_ids';
-const LOCATION_CONFIG_PREFIX = '@corvath:vless_cfg_';
 const LOCATION_CONFIG_LIFETIME_MS = 24 * 60 * 60 * 1000;
 
 export interface ProtectionBaseline {
@@ -66,12 +26,12 @@ export interface ProtectionBaseline {
 }
 
 const subscription = {
-  url: entry('subscription.url', STORAGE_KEYS.VLESS_SUBSCRIPTION_URL),
-  configs: entry('subscription.configs', STORAGE_KEYS.VLESS_CONFIGS),
-  base64: entry('subscription.base64', STORAGE_KEYS.VLESS_SUBSCRIPTION_B64),
-  decoded: entry('subscription.decoded', STORAGE_KEYS.VLESS_SUBSCRIPTION_DECODED),
-  meta: entry('subscription.meta', STORAGE_KEYS.SUBSCRIPTION_PARSED_META),
-  uriMap: entry('subscription.uri-map', STORAGE_KEYS.VLESS_URI_BY_ID),
+  url: entry('subscription.url', KEYS.vlessSubscriptionUrl),
+  configs: entry('subscription.configs', KEYS.vlessConfigs),
+  base64: entry('subscription.base64', KEYS.vlessSubscriptionB64),
+  decoded: entry('subscription.decoded', KEYS.vlessSubscriptionDecoded),
+  meta: entry('subscription.meta', KEYS.subscriptionParsedMeta),
+  uriMap: entry('subscription.uri-map', KEYS.vlessUriById),
 };
 const inviteClaim = entry('invite-claim');
 
@@ -108,36 +68,28 @@ export const storage = {
   getRefreshToken: (): Promise<string | null> => getSecureRefreshToken(),
   async clearAuth(): Promise<void> {
     await clearCredentials();
-    await keyValueStore.multiRemove([
-      STORAGE_KEYS.AUTH_TOKEN,
-      STORAGE_KEYS.REFRESH_TOKEN,
-      STORAGE_KEYS.VPN_SUBSCRIPTION_ACCESS,
-    ]);
+    await keyValueStore.multiRemove([KEYS.authToken, KEYS.refreshToken, KEYS.vpnSubscriptionAccess]);
   },
   async getUserData(): Promise<User | null> {
     return (await loadOfflineSession())?.user ?? null;
   },
 
   setSelectedLocation: (location: Location | null): Promise<void> =>
-    keyValueStore.setItem(STORAGE_KEYS.SELECTED_LOCATION, JSON.stringify(location)),
+    keyValueStore.setItem(KEYS.selectedLocation, JSON.stringify(location)),
   getSelectedLocation: async (): Promise<Location | null> =>
-    parseOr(await keyValueStore.getItem(STORAGE_KEYS.SELECTED_LOCATION), null),
+    parseOr(await keyValueStore.getItem(KEYS.selectedLocation), null),
   setOnboardingCompleted: (completed: boolean): Promise<void> =>
-    keyValueStore.setItem(STORAGE_KEYS.ONBOARDING_COMPLETED, JSON.stringify(completed)),
-  getOnboardingCompleted: (): Promise<boolean> => readFlag(STORAGE_KEYS.ONBOARDING_COMPLETED),
+    keyValueStore.setItem(KEYS.onboardingCompleted, JSON.stringify(completed)),
+  getOnboardingCompleted: (): Promise<boolean> => readFlag(KEYS.onboardingCompleted),
 
   setCurrentDeviceId: (id: string): Promise<void> =>
     keyValueStore.multiSet([
-      [STORAGE_KEYS.CURRENT_DEVICE_ID, id],
-      [STORAGE_KEYS.DEVICE_ID, id],
-      [ACTIVE_DEVICE_ID, id],
+      [KEYS.currentDeviceId, id],
+      [KEYS.deviceId, id],
+      [KEYS.activeDeviceId, id],
     ]),
   async getCurrentDeviceId(): Promise<string | null> {
-    const copies = await keyValueStore.multiGet([
-      STORAGE_KEYS.CURRENT_DEVICE_ID,
-      STORAGE_KEYS.DEVICE_ID,
-      ACTIVE_DEVICE_ID,
-    ]);
+    const copies = await keyValueStore.multiGet([KEYS.currentDeviceId, KEYS.deviceId, KEYS.activeDeviceId]);
     return copies.find(([, id]) => id)?.[1] ?? null;
   },
 
@@ -171,7 +123,7 @@ export const storage = {
       const ids = await readLocationIds();
       // Listed first: an id without an entry is harmless, an entry without its id survives every wipe.
       if (!ids.includes(locationId)) {
-        await keyValueStore.setItem(LOCATION_IDS, JSON.stringify([...ids, locationId]));
+        await keyValueStore.setItem(KEYS.locationConfigIds, JSON.stringify([...ids, locationId]));
       }
       await stored.set(JSON.stringify({ config, ts: Date.now() }));
     }),
@@ -183,47 +135,58 @@ export const storage = {
   },
 
   async setActiveDeviceId(id: string): Promise<void> {
-    await keyValueStore.setItem(ACTIVE_DEVICE_ID, id);
-    await keyValueStore.setItem(STORAGE_KEYS.CURRENT_DEVICE_ID, id);
+    await keyValueStore.setItem(KEYS.activeDeviceId, id);
+    await keyValueStore.setItem(KEYS.currentDeviceId, id);
   },
   getActiveDeviceId: async (): Promise<string | null> =>
-    (await keyValueStore.getItem(ACTIVE_DEVICE_ID)) || storage.getCurrentDeviceId(),
-  setUserRole: (role: string): Promise<void> => keyValueStore.setItem(STORAGE_KEYS.USER_ROLE, role),
+    (await keyValueStore.getItem(KEYS.activeDeviceId)) || storage.getCurrentDeviceId(),
+  setUserRole: (role: string): Promise<void> => keyValueStore.setItem(KEYS.userRole, role),
   async getUserRole(): Promise<SessionRole> {
-    const role = await keyValueStore.getItem(STORAGE_KEYS.USER_ROLE);
+    const role = await keyValueStore.getItem(KEYS.userRole);
     return role === 'owner' || role === 'child' || role === 'guest' ? role : 'unknown';
   },
   setPermissionsRequested: (requested: boolean): Promise<void> =>
-    keyValueStore.setItem(STORAGE_KEYS.PERMISSIONS_REQUESTED, JSON.stringify(requested)),
-  getPermissionsRequested: (): Promise<boolean> => readFlag(STORAGE_KEYS.PERMISSIONS_REQUESTED),
-  clearPermissionsRequested: (): Promise<void> =>
-    keyValueStore.removeItem(STORAGE_KEYS.PERMISSIONS_REQUESTED),
+    keyValueStore.setItem(KEYS.permissionsRequested, JSON.stringify(requested)),
+  getPermissionsRequested: (): Promise<boolean> => readFlag(KEYS.permissionsRequested),
+  clearPermissionsRequested: (): Promise<void> => keyValueStore.removeItem(KEYS.permissionsRequested),
 
   async clearAll(): Promise<void> {
     await clearCredentials();
     await storage.clearSubscriptionBundle();
-    await keyValueStore.multiRemove(Object.values(STORAGE_KEYS));
+    await storage.clearAccountEntries();
+    await keyValueStore.multiRemove([
+      KEYS.onboardingCompleted,
+      KEYS.permissionsRequested,
+      KEYS.deviceId,
+      KEYS.routingPrefs,
+    ]);
+  },
+
+  /** Everything in the plain store that belongs to the account, whoever wrote it. */
+  async clearAccountEntries(): Promise<void> {
+    const keys = await keyValueStore.getAllKeys();
+    await keyValueStore.multiRemove(keys.filter(isOfAccount));
   },
 
   setString: (key: string, value: string): Promise<void> => keyValueStore.setItem(key, value),
   getString: (key: string): Promise<string | null> => keyValueStore.getItem(key),
   remove: (key: string): Promise<void> => keyValueStore.removeItem(key),
 
-  getRoutingPrefs: (): Promise<string | null> => keyValueStore.getItem(STORAGE_KEYS.ROUTING_PREFS),
-  setRoutingPrefs: (json: string): Promise<void> => keyValueStore.setItem(STORAGE_KEYS.ROUTING_PREFS, json),
+  getRoutingPrefs: (): Promise<string | null> => keyValueStore.getItem(KEYS.routingPrefs),
+  setRoutingPrefs: (json: string): Promise<void> => keyValueStore.setItem(KEYS.routingPrefs, json),
   getSubscriptionRoutingOverlay: (): Promise<string | null> =>
-    keyValueStore.getItem(STORAGE_KEYS.SUBSCRIPTION_ROUTING_OVERLAY),
+    keyValueStore.getItem(KEYS.subscriptionRoutingOverlay),
   setSubscriptionRoutingOverlay: (json: string | null | undefined): Promise<void> =>
     json === null || json === undefined
-      ? keyValueStore.removeItem(STORAGE_KEYS.SUBSCRIPTION_ROUTING_OVERLAY)
-      : keyValueStore.setItem(STORAGE_KEYS.SUBSCRIPTION_ROUTING_OVERLAY, json),
+      ? keyValueStore.removeItem(KEYS.subscriptionRoutingOverlay)
+      : keyValueStore.setItem(KEYS.subscriptionRoutingOverlay, json),
   async getProtectionBaseline(): Promise<ProtectionBaseline | null> {
-    const text = await keyValueStore.getItem(STORAGE_KEYS.PROTECTION_BASELINE);
+    const text = await keyValueStore.getItem(KEYS.protectionBaseline);
     const baseline = parseOr<ProtectionBaseline | null>(text, null);
     return typeof baseline?.ip === 'string' && baseline.ip.trim() ? baseline : null;
   },
   setProtectionBaseline: (baseline: ProtectionBaseline): Promise<void> =>
-    keyValueStore.setItem(STORAGE_KEYS.PROTECTION_BASELINE, JSON.stringify(baseline)),
+    keyValueStore.setItem(KEYS.protectionBaseline, JSON.stringify(baseline)),
 };
 
 async function clearCredentials(): Promise<void> {
@@ -242,21 +205,21 @@ async function wipeSubscriptionBundle(): Promise<void> {
 
   const keys = await keyValueStore.getAllKeys();
   await keyValueStore.multiRemove([
-    LOCATION_IDS,
-    ...keys.filter((key) => key.startsWith(LOCATION_CONFIG_PREFIX) && key !== LOCATION_IDS),
-    STORAGE_KEYS.SELECTED_LOCATION,
-    STORAGE_KEYS.SUBSCRIPTION_ROUTING_OVERLAY,
-    STORAGE_KEYS.PROTECTION_BASELINE,
+    KEYS.locationConfigIds,
+    ...keys.filter((key) => key.startsWith(KEYS.locationConfig) && key !== KEYS.locationConfigIds),
+    KEYS.selectedLocation,
+    KEYS.subscriptionRoutingOverlay,
+    KEYS.protectionBaseline,
   ]);
 }
 
 async function readLocationIds(): Promise<string[]> {
-  const ids = parseOr<unknown>(await keyValueStore.getItem(LOCATION_IDS), []);
+  const ids = parseOr<unknown>(await keyValueStore.getItem(KEYS.locationConfigIds), []);
   return Array.isArray(ids) ? ids : [];
 }
 
 function locationEntry(locationId: string): SecureValueStore {
-  return entry(`location.${encodeURIComponent(locationId)}`, LOCATION_CONFIG_PREFIX + locationId);
+  return entry(`location.${encodeURIComponent(locationId)}`, KEYS.locationConfig + locationId);
 }
 
 function entry(name: string, legacyKey?: string): SecureValueStore {

@@ -1,3 +1,4 @@
+import { APP_STORAGE_KEYS } from './storageKeys';
 import { BackgroundSyncNativeModule } from '@/platform/backgroundSync';
 import { parseValidDate } from '@/tools/dates';
 import type { Subscription, SubscriptionAccess, User } from './records';
@@ -8,8 +9,8 @@ import { normalizeSubscription } from './subscriptionRecord';
 export { parseValidDate } from '@/tools/dates';
 export { computeDaysLeftFromExpiresAt, normalizeSubscription } from './subscriptionRecord';
 
-export const VPN_SUBSCRIPTION_ACCESS_KEY = '@corvath:vpn_subscription_access';
-export const VPN_ACCESS_VALID_UNTIL_KEY = '@corvath:vpn_access_valid_until';
+export const VPN_SUBSCRIPTION_ACCESS_KEY = APP_STORAGE_KEYS.vpnSubscriptionAccess;
+export const VPN_ACCESS_VALID_UNTIL_KEY = APP_STORAGE_KEYS.vpnAccessValidUntil;
 
 const GIB = 1_073_741_824;
 const inOrder = createSerialChain();

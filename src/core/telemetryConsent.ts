@@ -1,3 +1,4 @@
+import { APP_STORAGE_KEYS } from './storageKeys';
 import { crashReporter } from '@/platform/crashReporter';
 import { createSerialChain } from '@/tools/serialChain';
 import { storage } from './storage';
@@ -5,8 +6,8 @@ import { storage } from './storage';
 /** Whether this build may use outside telemetry services at all. */
 export const allowsThirdPartyTelemetry: boolean = true;
 
-export const ANALYTICS_PREFERENCE_KEY = '@settings:analytics';
-const DISCLOSURE_KEY = '@corvath:vpn_privacy_disclosure';
+export const ANALYTICS_PREFERENCE_KEY = APP_STORAGE_KEYS.analyticsPreference;
+const DISCLOSURE_KEY = APP_STORAGE_KEYS.vpnPrivacyDisclosure;
 const DISCLOSURE_VERSION = '3';
 
 let enabled = false;

@@ -1,3 +1,5 @@
+import { APP_STORAGE_KEYS } from '@/core/storageKeys';
+
 /** Every language the interface knows, in the order in which pickers offer them. */
 const REGISTRY = [
   { code: 'ru', label: 'Russian', nativeLabel: 'Русский', flag: '🇷🇺', localeTag: 'ru-RU' },
@@ -66,7 +68,7 @@ export const SUPPORTED_LANGUAGE_CODES: readonly AppLanguage[] = SUPPORTED_LANGUA
 
 export const RTL_LANGUAGES: readonly string[] = ['ar', 'fa'];
 
-export const LANGUAGE_STORAGE_KEY = '@settings:language';
+export const LANGUAGE_STORAGE_KEY = APP_STORAGE_KEYS.language;
 
 /** Starts of locale names that need more than their base code to be recognised. */
 const PREFIXES: readonly (readonly [string, AppLanguage])[] = [

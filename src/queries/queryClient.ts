@@ -1,4 +1,5 @@
 import { QueryClient, type Query } from '@tanstack/react-query';
+import { APP_STORAGE_KEYS } from '@/core/storageKeys';
 import { keyValueStore } from '@/platform/keyValueStore';
 
 export const USER_QUERY_KEY = ['user'] as const;
@@ -10,7 +11,7 @@ export const GROWTH_OFFERS_QUERY_KEY = ['growth-offers'] as const;
 export const SUPPORT_TICKETS_QUERY_KEY = ['support', 'tickets'] as const;
 
 /** Where the stored copy of the cache lies in the plain store. */
-export const QUERY_CACHE_STORE_KEY = 'corvath:rq_cache';
+export const QUERY_CACHE_STORE_KEY = APP_STORAGE_KEYS.queryCache;
 
 const DAY_MS = 86_400_000;
 

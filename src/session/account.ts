@@ -3,14 +3,14 @@ import { asRecord } from '@/api/result';
 import { SUBSCRIPTION_QUERY_KEY, USER_QUERY_KEY, queryClient } from '@/queries/queryClient';
 import { saveOfflineSession } from '@/core/offlineSession';
 import type { MobileMe, Subscription, SubscriptionAccess, User } from '@/core/records';
-import { storage } from '@/core/storage';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import {
   isUnboundGuest,
   normalizeSubscription,
   persistVpnSubscriptionAccess,
   resolveSubscriptionAccess,
 } from '@/core/subscription';
-import { INSTALLATION_TRIAL_USED_KEY, SESSION_KEYS, removeEach, writeFlag } from './flags';
+import { removeEach, writeFlag } from './flags';
 import { resolveGuestUi } from './roles';
 import type { Session } from './session';
 import { httpStatusFromError } from './signInErrors';
@@ -82,7 +82,7 @@ export function accountOperations(session: Session): AccountOperations {
       const access = await session.applySubscriptionToState(me.subscription);
       const subscription = normalizeSubscription(me.subscription);
       const user: User = me.user ?? { id: '', telegramId: null, name: `user${subscription?.id ?? ''}` };
-      const storedRole = normalizeRole(await storage.getString(SESSION_KEYS.userRole));
+      const storedRole = normalizeRole(await storage.getString(APP_STORAGE_KEYS.userRole));
       if (!same()) return access;
 
       const role = me.role ?? (storedRole === 'child' ? 'child' : 'unknown');
@@ -101,11 +101,11 @@ export function accountOperations(session: Session): AccountOperations {
       queryClient.setQueryData(SUBSCRIPTION_QUERY_KEY, subscription);
       // Started together: none of these writes may come after those of a sign-out that begins meanwhile.
       await Promise.all([
-        writeFlag(SESSION_KEYS.guestMode, isGuestMode),
-        storage.setString(SESSION_KEYS.userRole, role),
-        writeFlag(SESSION_KEYS.deviceRegistered, true),
+        writeFlag(APP_STORAGE_KEYS.guestMode, isGuestMode),
+        storage.setString(APP_STORAGE_KEYS.userRole, role),
+        writeFlag(APP_STORAGE_KEYS.deviceRegistered, true),
         storage.setOnboardingCompleted(true),
-        access.isTrial ? writeFlag(INSTALLATION_TRIAL_USED_KEY, true) : undefined,
+        access.isTrial ? writeFlag(APP_STORAGE_KEYS.installationTrialUsed, true) : undefined,
       ]);
       return access;
     },
@@ -180,7 +180,7 @@ export function accountOperations(session: Session): AccountOperations {
       if (!answer.success || !same()) return;
       const userRole = normalizeRole(answer.data.role);
       session.set({ userRole });
-      await storage.setString(SESSION_KEYS.userRole, userRole);
+      await storage.setString(APP_STORAGE_KEYS.userRole, userRole);
     },
 
     async syncVlessConfigs() {
@@ -221,8 +221,8 @@ export function accountOperations(session: Session): AccountOperations {
       await Promise.allSettled([
         storage.clearAuth(),
         storage.setOnboardingCompleted(true),
-        writeFlag(SESSION_KEYS.guestMode, false),
-        removeEach([SESSION_KEYS.userRole, SESSION_KEYS.trialStart]),
+        writeFlag(APP_STORAGE_KEYS.guestMode, false),
+        removeEach([APP_STORAGE_KEYS.userRole, APP_STORAGE_KEYS.trialStart]),
       ]);
       if (same()) session.set(SIGNED_OUT);
     },

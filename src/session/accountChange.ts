@@ -1,3 +1,4 @@
+import { APP_STORAGE_KEYS } from '@/core/storageKeys';
 import { getDeviceId } from '@/core/identity';
 import { clearOfflineSession, saveOfflineSession } from '@/core/offlineSession';
 import {
@@ -14,13 +15,7 @@ import {
   persistVpnSubscriptionAccess,
   resolveSubscriptionAccess,
 } from '@/core/subscription';
-import {
-  INSTALLATION_TRIAL_USED_KEY,
-  PENDING_TRIAL_AFTER_AUTH_KEY,
-  SESSION_KEYS,
-  removeEach,
-  writeFlag,
-} from './flags';
+import { removeEach, writeFlag } from './flags';
 import { messageOf } from './messageOf';
 import { entryRole } from './roles';
 import type { Session } from './session';
@@ -28,19 +23,6 @@ import { SIGNED_OUT } from './state';
 import type { SessionActions } from './types';
 
 const FOLLOW_UP_DELAY_MS = 1500;
-
-/** The backend id of the device under the previous account, and what was chosen or received for it. */
-const PREVIOUS_DEVICE_KEYS = [
-  '@corvath:active_device_id',
-  '@corvath:current_device_id',
-  '@corvath:subscription_routing_overlay_v1',
-  '@corvath:protection_baseline_v1',
-  '@corvath:selected_location',
-];
-/** Falls back to this entry when it looks for the device's backend id, and must not find the previous one. */
-const DEVICE_ID_KEY = '@corvath:device_id';
-/** The home tab and the widget show it until the backend answers. */
-const STREAK_KEY = '@corvath:streak';
 
 /** Fails a sign-in that another one, or a logout, has overtaken. */
 export class SessionChanged extends Error {
@@ -90,8 +72,8 @@ export function accountChange(session: Session): AccountChange {
     return inTurn(change.isOvertaken, [
       change.dropTokens,
       session.clearAccountData,
-      () => removeEach(PREVIOUS_DEVICE_KEYS),
-      () => ignoring(async () => storage.setString(DEVICE_ID_KEY, await getDeviceId())),
+      // Looking for the device's backend id falls back to this entry, which may hold the previous one.
+      () => ignoring(async () => storage.setString(APP_STORAGE_KEYS.deviceId, await getDeviceId())),
       // Once more: a signed-out device may have begun to register a guest meanwhile.
       change.dropTokens,
     ]);
@@ -121,19 +103,10 @@ export function accountChange(session: Session): AccountChange {
 
     await change.dropTokens();
     // While the backend was being told, the screens and the widget may have read the account once more.
-    await ignoring(() => persistVpnSubscriptionAccess(null));
     await session.clearAccountData();
     if (change.isOvertaken()) return;
-    await Promise.all([
-      storage.setOnboardingCompleted(true),
-      writeFlag(SESSION_KEYS.guestMode, false),
-      removeEach([
-        SESSION_KEYS.userRole,
-        SESSION_KEYS.trialStart,
-        SESSION_KEYS.identityPending,
-        PENDING_TRIAL_AFTER_AUTH_KEY,
-      ]),
-    ]);
+    await ignoring(() => persistVpnSubscriptionAccess(null));
+    await Promise.all([storage.setOnboardingCompleted(true), writeFlag(APP_STORAGE_KEYS.guestMode, false)]);
     if (change.isOvertaken()) return;
     showSignedOut();
     services.analytics.trackNow('logout_succeeded', {}, { status: 'success' });
@@ -149,6 +122,7 @@ export function accountChange(session: Session): AccountChange {
       change.dropTokens,
       () => storage.clearSubscriptionBundle(),
       clearOfflineSession,
+      () => storage.clearAccountEntries(),
       wipeQueryCache,
       () => storage.setOnboardingCompleted(true),
     ];
@@ -210,12 +184,12 @@ export function accountChange(session: Session): AccountChange {
         await Promise.all([
           storage.setAuthToken(token),
           options.refreshToken ? storage.setRefreshToken(options.refreshToken) : undefined,
-          writeFlag(SESSION_KEYS.guestMode, isGuestMode),
-          storage.setString(SESSION_KEYS.userRole, role),
-          removeEach([SESSION_KEYS.identityPending, PENDING_TRIAL_AFTER_AUTH_KEY]),
-          isGuestMode ? undefined : storage.remove(SESSION_KEYS.trialStart),
-          access.isTrial ? writeFlag(INSTALLATION_TRIAL_USED_KEY, true) : undefined,
-          isBound || isGuestMode ? writeFlag(SESSION_KEYS.deviceRegistered, true) : undefined,
+          writeFlag(APP_STORAGE_KEYS.guestMode, isGuestMode),
+          storage.setString(APP_STORAGE_KEYS.userRole, role),
+          removeEach([APP_STORAGE_KEYS.identityPending, APP_STORAGE_KEYS.pendingTrialAfterAuth]),
+          isGuestMode ? undefined : storage.remove(APP_STORAGE_KEYS.trialStart),
+          access.isTrial ? writeFlag(APP_STORAGE_KEYS.installationTrialUsed, true) : undefined,
+          isBound || isGuestMode ? writeFlag(APP_STORAGE_KEYS.deviceRegistered, true) : undefined,
           saveOfflineSession({ user, subscription }),
           persistVpnSubscriptionAccess(subscription),
         ]);
@@ -290,7 +264,7 @@ export function accountChange(session: Session): AccountChange {
           () => services.catalogue.clearCache(),
           () => storage.clearSubscriptionBundle(),
           clearOfflineSession,
-          () => storage.remove(STREAK_KEY),
+          () => storage.clearAccountEntries(),
           wipeQueryCache,
         ],
       );

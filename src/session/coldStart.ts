@@ -3,8 +3,8 @@ import { afterInteractions } from '@/tools/afterInteractions';
 import { getDeviceId } from '@/core/identity';
 import { loadOfflineSession } from '@/core/offlineSession';
 import { SUBSCRIPTION_QUERY_KEY, USER_QUERY_KEY, queryClient } from '@/queries/queryClient';
-import { storage } from '@/core/storage';
-import { SESSION_KEYS, readFlag } from './flags';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { readFlag } from './flags';
 import { LOADING_USER, loadingSubscription } from './placeholders';
 import type { Session } from './session';
 import { hasUsableToken, isTokenExpired } from './tokenExpiry';
@@ -35,8 +35,8 @@ export function coldStart(session: Session): ColdStart {
     const [accessToken, refreshToken, guestMode, storedRole, snapshot] = await Promise.all([
       storage.getAuthToken(),
       storage.getRefreshToken(),
-      readFlag(SESSION_KEYS.guestMode),
-      storage.getString(SESSION_KEYS.userRole),
+      readFlag(APP_STORAGE_KEYS.guestMode),
+      storage.getString(APP_STORAGE_KEYS.userRole),
       loadOfflineSession(),
     ]);
     if (!same()) return null;
@@ -96,7 +96,7 @@ export function coldStart(session: Session): ColdStart {
       await (isGuest ? session.checkAppUserStatus() : session.loadUserData());
     } catch {
       const repeats = mayRepeat && same() && (await hasUsableToken().catch(() => false));
-      if (repeats) return revalidate(await readFlag(SESSION_KEYS.guestMode).catch(() => false), false);
+      if (repeats) return revalidate(await readFlag(APP_STORAGE_KEYS.guestMode).catch(() => false), false);
       if (same()) session.set({ isAuthenticated: false, userRole: 'unknown', authHydrating: false });
     }
   }
@@ -113,7 +113,7 @@ export function coldStart(session: Session): ColdStart {
       } catch {
         mayRepeat = false;
         if (await hasUsableToken().catch(() => false)) {
-          isGuest = await readFlag(SESSION_KEYS.guestMode).catch(() => false);
+          isGuest = await readFlag(APP_STORAGE_KEYS.guestMode).catch(() => false);
         } else if (same()) {
           session.set({ isAuthenticated: false, userRole: 'unknown', authHydrating: false });
         }

@@ -1,18 +1,5 @@
 import { storage } from '@/core/storage';
 
-/** The session's own entries in the plain store; flags hold "true" or "false". */
-export const SESSION_KEYS = {
-  guestMode: '@corvath:guest_mode',
-  userRole: '@corvath:user_role',
-  deviceRegistered: '@corvath:device_registered',
-  identityPending: '@corvath:identity_pending',
-  telegramAuthMode: '@corvath:telegram_auth_mode',
-  trialStart: '@corvath:trial_start',
-} as const;
-
-export const PENDING_TRIAL_AFTER_AUTH_KEY = '@corvath:pending_trial_after_auth';
-export const INSTALLATION_TRIAL_USED_KEY = '@corvath:installation_trial_used';
-
 export async function readFlag(key: string): Promise<boolean> {
   return (await storage.getString(key)) === 'true';
 }

@@ -2,10 +2,10 @@ import { afterInteractions } from '@/tools/afterInteractions';
 import { getAppVersion } from '@/core/config';
 import { getDeviceId, getDeviceName, getDeviceType } from '@/core/identity';
 import { reviveMountedQueries } from '@/queries/queryClient';
-import { storage } from '@/core/storage';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { persistVpnSubscriptionAccess } from '@/core/subscription';
 import { delay } from '@/tools/withTimeout';
-import { SESSION_KEYS, readFlag, removeEach, writeFlag } from './flags';
+import { readFlag, removeEach, writeFlag } from './flags';
 import { messageOf } from './messageOf';
 import { oncePerAccount } from './oncePerAccount';
 import { unavailableTrialSubscription } from './placeholders';
@@ -40,7 +40,7 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
   async function enterGuest(outcomeOf: OutcomeOf): Promise<boolean> {
     const [deviceId, deviceName] = await Promise.all([getDeviceId(), getDeviceName()]);
     await session.setCurrentDeviceIdLocal(deviceId);
-    const isRegistered = await readFlag(SESSION_KEYS.deviceRegistered);
+    const isRegistered = await readFlag(APP_STORAGE_KEYS.deviceRegistered);
     if (isRegistered && (await storage.getAuthToken())) return restoreGuest(deviceId);
 
     // A device that was signed out after a refused token refresh still holds everything of that account. It goes
@@ -66,9 +66,9 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
     await Promise.all([
       storage.setAuthToken(token),
       refreshToken ? storage.setRefreshToken(refreshToken) : undefined,
-      writeFlag(SESSION_KEYS.guestMode, true),
-      storage.setString(SESSION_KEYS.userRole, 'guest'),
-      writeFlag(SESSION_KEYS.deviceRegistered, true),
+      writeFlag(APP_STORAGE_KEYS.guestMode, true),
+      storage.setString(APP_STORAGE_KEYS.userRole, 'guest'),
+      writeFlag(APP_STORAGE_KEYS.deviceRegistered, true),
     ]);
     const me = answer.data.me ?? (await api.getMobileMe()).data;
     const outcome = outcomeOf(true, Boolean(me));
@@ -153,8 +153,8 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
 
     async applyOfflineGuestTrialFallback() {
       try {
-        await writeFlag(SESSION_KEYS.guestMode, false);
-        await removeEach([SESSION_KEYS.userRole, SESSION_KEYS.trialStart]);
+        await writeFlag(APP_STORAGE_KEYS.guestMode, false);
+        await removeEach([APP_STORAGE_KEYS.userRole, APP_STORAGE_KEYS.trialStart]);
       } catch {
         // The next start reads the tokens first, and registers or restores by them.
       }

@@ -5,9 +5,9 @@ import {
   USER_QUERY_KEY,
   queryClient,
 } from '@/queries/queryClient';
-import { storage } from '@/core/storage';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { delay } from '@/tools/withTimeout';
-import { SESSION_KEYS, writeFlag } from './flags';
+import { writeFlag } from './flags';
 import { messageOf } from './messageOf';
 import { oncePerAccount } from './oncePerAccount';
 import type { Session } from './session';
@@ -31,8 +31,8 @@ export function purchaseRefresh(session: Session): PurchaseRefresh {
 
   async function refresh(): Promise<void> {
     const same = session.sameAccount();
-    await writeFlag(SESSION_KEYS.guestMode, false);
-    await storage.remove(SESSION_KEYS.trialStart);
+    await writeFlag(APP_STORAGE_KEYS.guestMode, false);
+    await storage.remove(APP_STORAGE_KEYS.trialStart);
     if (!same()) return;
     session.set({ isGuestMode: false });
 

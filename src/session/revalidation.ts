@@ -3,10 +3,10 @@ import { loadOfflineSession } from '@/core/offlineSession';
 import { SUBSCRIPTION_QUERY_KEY, USER_QUERY_KEY, queryClient } from '@/queries/queryClient';
 import { fetchIsOnline } from '@/core/reachability';
 import type { SessionRole, User } from '@/core/records';
-import { storage } from '@/core/storage';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { normalizeSubscription } from '@/core/subscription';
 import { delay } from '@/tools/withTimeout';
-import { SESSION_KEYS, readFlag } from './flags';
+import { readFlag } from './flags';
 import {
   UNKNOWN_ACCOUNT_USER,
   UNKNOWN_GUEST_USER,
@@ -57,8 +57,8 @@ export function revalidation(session: Session): Revalidation {
 
   async function keepGuest(same: () => boolean, fallbackRole: SessionRole): Promise<void> {
     const restored = await session.restoreSessionFromOfflineCache();
-    const isGuestMode = await readFlag(SESSION_KEYS.guestMode);
-    const storedRole = await storage.getString(SESSION_KEYS.userRole);
+    const isGuestMode = await readFlag(APP_STORAGE_KEYS.guestMode);
+    const storedRole = await storage.getString(APP_STORAGE_KEYS.userRole);
     if (!same()) return;
     if (restored) {
       session.set({ isGuestMode, userRole: normalizeRole(storedRole, fallbackRole), isAuthenticated: true });

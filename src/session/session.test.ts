@@ -2,6 +2,7 @@ import { getDeviceId } from '@/core/identity';
 import { loadOfflineSession, saveOfflineSession } from '@/core/offlineSession';
 import { queryClient } from '@/queries/queryClient';
 import { storage } from '@/core/storage';
+import { ACCOUNT_KEYS, DEVICE_KEYS } from '@/core/storageKeys';
 import { simulated } from '@/platform/testing';
 import type { Session } from './session';
 import { jwt, me, subscription, testSession } from './testSession';
@@ -287,6 +288,31 @@ describe('logout', () => {
     expect(left).not.toMatch(/Ann|ann@|refresh"|old cache/);
     expect(await storage.getOnboardingCompleted()).toBe(true);
   });
+
+  test.each(['a logout', 'another sign-in'])(
+    '%s removes what is the account’s, not what is the device’s',
+    async (way) => {
+      await storeSession();
+      const { session } = testSession();
+      start(session);
+      await settle();
+      const { entries } = simulated.keyValue;
+      const fill = (keys: object, text: string) =>
+        Object.values(keys).forEach((key) => entries.set(/[:_]$/.test(key) ? `${key}7` : key, text));
+      fill(DEVICE_KEYS, 'of the device');
+      fill(ACCOUNT_KEYS, 'of Ann');
+      const change =
+        way === 'a logout' ? session.logout() : session.signInWithBackendSession('of Bob', BOB, null);
+      await settle(5000);
+      await change;
+      const texts = [...entries.values()];
+      expect(texts.filter((text) => text === 'of Ann')).toEqual([]);
+      // The onboarding and the device's id are written anew.
+      expect(texts.filter((text) => text === 'of the device').length).toBeGreaterThan(
+        Object.keys(DEVICE_KEYS).length - 4,
+      );
+    },
+  );
 
   test('what a screen reads again while the backend is being told goes too', async () => {
     await storeSession();

@@ -1,7 +1,7 @@
 import type { SignInAnswer } from '@/api/endpoints/signIn';
-import { storage } from '@/core/storage';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { normalizeSubscription } from '@/core/subscription';
-import { SESSION_KEYS, removeEach, writeFlag } from './flags';
+import { removeEach, writeFlag } from './flags';
 import { messageOf } from './messageOf';
 import { entryRole } from './roles';
 import type { Session } from './session';
@@ -88,9 +88,9 @@ export function signIn(session: Session): SignIn {
         const { user } = answer.data;
         const role = entryRole(answer.data.role, false);
         await Promise.all([
-          writeFlag(SESSION_KEYS.guestMode, false),
-          storage.setString(SESSION_KEYS.userRole, role),
-          removeEach([SESSION_KEYS.trialStart, SESSION_KEYS.identityPending]),
+          writeFlag(APP_STORAGE_KEYS.guestMode, false),
+          storage.setString(APP_STORAGE_KEYS.userRole, role),
+          removeEach([APP_STORAGE_KEYS.trialStart, APP_STORAGE_KEYS.identityPending]),
         ]);
         const subscription = normalizeSubscription(answer.data.subscription);
         await session.applySubscriptionToState(subscription);

@@ -1,8 +1,8 @@
 import { TELEGRAM_BOT_USERNAME } from '@/core/config';
-import { storage } from '@/core/storage';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { appState } from '@/platform/appState';
 import { links } from '@/platform/links';
-import { PENDING_TRIAL_AFTER_AUTH_KEY, SESSION_KEYS, removeEach, writeFlag } from './flags';
+import { removeEach, writeFlag } from './flags';
 import { messageOf } from './messageOf';
 import { entryRole } from './roles';
 import type { Session } from './session';
@@ -51,7 +51,7 @@ export function telegram(session: Session): Telegram {
     }
     const { status, token, url } = answer.data;
     if (status === 'linked') {
-      await storage.remove(SESSION_KEYS.identityPending);
+      await storage.remove(APP_STORAGE_KEYS.identityPending);
       return true;
     }
     if (!token || !url) return false;
@@ -81,7 +81,7 @@ export function telegram(session: Session): Telegram {
           role: entryRole(role, false),
           refreshToken,
         });
-        await removeEach([SESSION_KEYS.identityPending, SESSION_KEYS.telegramAuthMode]);
+        await removeEach([APP_STORAGE_KEYS.identityPending, APP_STORAGE_KEYS.telegramAuthMode]);
         return succeed();
       },
     });
@@ -109,7 +109,7 @@ export function telegram(session: Session): Telegram {
             refreshToken ? storage.setRefreshToken(refreshToken) : undefined,
           ]);
         }
-        await storage.remove(SESSION_KEYS.identityPending);
+        await storage.remove(APP_STORAGE_KEYS.identityPending);
         const me = await api.getMobileMe();
         if (!isCurrent()) return false;
         if (me.success) await session.applyMobileMeByUser(me.data);
@@ -123,8 +123,8 @@ export function telegram(session: Session): Telegram {
       analytics.trackNow('auth_started', { method: 'telegram' });
       try {
         await Promise.all([
-          writeFlag(SESSION_KEYS.identityPending, true),
-          storage.setString(SESSION_KEYS.telegramAuthMode, mode),
+          writeFlag(APP_STORAGE_KEYS.identityPending, true),
+          storage.setString(APP_STORAGE_KEYS.telegramAuthMode, mode),
         ]);
         return await (mode === 'link' ? link() : logIn());
       } catch (error) {
@@ -138,7 +138,7 @@ export function telegram(session: Session): Telegram {
         return fail({ stage: 'deep_link' }, 'INVALID_TOKEN_FORMAT');
       }
       try {
-        const mode = await storage.getString(SESSION_KEYS.telegramAuthMode);
+        const mode = await storage.getString(APP_STORAGE_KEYS.telegramAuthMode);
         // The mode outlives its procedure; without a session there is nothing to convert.
         const converts = mode === 'link' && Boolean(await storage.getAuthToken());
         const answer = await (converts ? api.convertAppUser(token) : api.authenticateWithToken(token));
@@ -153,7 +153,7 @@ export function telegram(session: Session): Telegram {
           refreshToken,
         });
         succeed({ user_id: user?.id, role });
-        await removeEach([PENDING_TRIAL_AFTER_AUTH_KEY, SESSION_KEYS.telegramAuthMode]);
+        await removeEach([APP_STORAGE_KEYS.pendingTrialAfterAuth, APP_STORAGE_KEYS.telegramAuthMode]);
         return true;
       } catch (error) {
         session.set({ isLoading: false, authHydrating: false });

@@ -1,5 +1,5 @@
 import type { Subscription, SubscriptionAccess, User } from '@/core/records';
-import { storage } from '@/core/storage';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { resolveSubscriptionAccess, shouldShowGuestTrialUi } from '@/core/subscription';
 import { useAuth } from './useAuth';
 
@@ -65,8 +65,8 @@ function urgencyOf(access: SubscriptionAccess): UpsellUrgency {
 
 /** Which reminder of a running-out trial belongs to this many days; null when none does. */
 export function saveAccessMilestoneStorageKey(daysLeft: number): string | null {
-  if (daysLeft <= 0) return '@corvath:save_access_milestone_0';
-  return [1, 2, 3].includes(daysLeft) ? `@corvath:save_access_milestone_${daysLeft}` : null;
+  if (daysLeft <= 0) return `${APP_STORAGE_KEYS.saveAccessMilestone}0`;
+  return [1, 2, 3].includes(daysLeft) ? `${APP_STORAGE_KEYS.saveAccessMilestone}${daysLeft}` : null;
 }
 
 /** Each traffic period has its own reminders. */
@@ -75,7 +75,7 @@ export function saveAccessTrafficMilestoneStorageKey(
   resetAt?: string | null,
 ): string | null {
   const step = TRAFFIC_STEPS.find(([ratio]) => usedRatio >= ratio)?.[1];
-  return step ? `@corvath:save_access_traffic:${step}:${resetAt || 'current'}` : null;
+  return step ? `${APP_STORAGE_KEYS.saveAccessTraffic}${step}:${resetAt || 'current'}` : null;
 }
 
 const TRAFFIC_STEPS = [
@@ -85,7 +85,7 @@ const TRAFFIC_STEPS = [
 ] as const;
 
 export function saveAccessSnoozeStorageKey(milestoneKey: string): string {
-  return `@corvath:save_access_snooze:${milestoneKey}`;
+  return `${APP_STORAGE_KEYS.saveAccessSnooze}${milestoneKey}`;
 }
 
 /** Hours for which a reminder may be put off. */

@@ -1,3 +1,4 @@
+import { APP_STORAGE_KEYS } from '@/core/storageKeys';
 import { describeNode } from '@/servers/describeNode';
 import { getNetworkType, startNetworkTypeTracking } from '@/core/networkType';
 import { appState } from '@/platform/appState';
@@ -7,7 +8,7 @@ import { analyticsService } from './analyticsService';
 import type { AnalyticsEventMeta, EventPayload } from './eventRecord';
 import { isFirstTime } from './onceOnDevice';
 
-const FIRST_CONNECT_KEY = '@corvath:analytics_first_connect_sent';
+const FIRST_CONNECT_KEY = APP_STORAGE_KEYS.analyticsFirstConnectSent;
 
 /** Records the application's way to the background and back, until the result is called. */
 export function installAnalyticsLifecycle(): () => void {

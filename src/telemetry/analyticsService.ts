@@ -1,3 +1,4 @@
+import { APP_STORAGE_KEYS } from '@/core/storageKeys';
 import { apiService } from '@/api/apiService';
 import { connectAnalytics } from '@/core/analyticsPort';
 import { initSentry } from '@/core/crashReporting';
@@ -29,9 +30,9 @@ import {
 } from './eventRecord';
 import { isFirstTime } from './onceOnDevice';
 
-const QUEUE_KEY = '@corvath:analytics_queue_v1';
-const INSTALL_ID_KEY = '@corvath:analytics_install_id';
-const FIRST_OPEN_KEY = '@corvath:analytics_first_open_sent';
+const QUEUE_KEY = APP_STORAGE_KEYS.analyticsQueue;
+const INSTALL_ID_KEY = APP_STORAGE_KEYS.analyticsInstallId;
+const FIRST_OPEN_KEY = APP_STORAGE_KEYS.analyticsFirstOpenSent;
 
 const BATCH_SIZE = 25;
 const FLUSH_DELAY_MS = 1200;

@@ -1,11 +1,12 @@
+import { APP_STORAGE_KEYS } from '@/core/storageKeys';
 import { apiService } from '@/api/apiService';
 import { asRecord } from '@/tools/jsonRecord';
 import { createSerialChain } from '@/tools/serialChain';
 import { storage } from '@/core/storage';
 import { installReferrer } from '@/platform/installReferrer';
 
-const PENDING_KEY = '@corvath:install_attribution_pending';
-const SENT_KEY = '@corvath:install_attribution_sent';
+const PENDING_KEY = APP_STORAGE_KEYS.installAttributionPending;
+const SENT_KEY = APP_STORAGE_KEYS.installAttributionSent;
 
 const FIELDS = ['source', 'medium', 'campaign', 'content', 'term'] as const;
 type Campaign = Record<(typeof FIELDS)[number], string>;

@@ -1,3 +1,4 @@
+import { APP_STORAGE_KEYS } from '@/core/storageKeys';
 import { createSerialChain } from '@/tools/serialChain';
 import { keyValueStore } from '@/platform/keyValueStore';
 import type { DiagnosticsReport } from './diagnosticsReport';
@@ -5,7 +6,7 @@ import type { DiagnosticsReport } from './diagnosticsReport';
 export const MAX_PENDING_REPORTS = 10;
 /** In characters. Android stores more than 2 MB under a key, but can't read it any more. */
 const MAX_STORED_LENGTH = 1_000_000;
-const KEY = '@corvath:diag_pending_reports_v1';
+const KEY = APP_STORAGE_KEYS.diagnosticsPendingReports;
 
 const inOrder = createSerialChain();
 

@@ -1,3 +1,4 @@
+import { APP_STORAGE_KEYS } from '@/core/storageKeys';
 import { asRecord } from '@/tools/jsonRecord';
 import { createSerialChain } from '@/tools/serialChain';
 import { keyValueStore } from '@/platform/keyValueStore';
@@ -5,7 +6,7 @@ import { keyValueStore } from '@/platform/keyValueStore';
 export const SAME_CODE_INTERVAL_MS = 600_000;
 export const MAX_REPORTS_PER_DAY = 20;
 const SERVER_BLOCK_MS = 900_000;
-const KEY = '@corvath:diag_throttle_v1';
+const KEY = APP_STORAGE_KEYS.diagnosticsThrottle;
 
 export interface DiagnosticsThrottleState {
   /** The local day that the counters are for, such as "2026-3-1". */

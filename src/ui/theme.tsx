@@ -1,3 +1,4 @@
+import { APP_STORAGE_KEYS } from '@/core/storageKeys';
 import { createContext, use, useCallback, useEffect, useMemo, useRef, useState, type ReactNode } from 'react';
 import { storage } from '@/core/storage';
 import { appearance } from '@/platform/appearance';
@@ -29,7 +30,7 @@ export interface ThemeContextValue {
 }
 
 /** The home-screen widget reads the same entry. */
-const PREFERENCE_KEY = '@corvath:theme';
+const PREFERENCE_KEY = APP_STORAGE_KEYS.theme;
 
 const ThemeContext = createContext<ThemeContextValue | null>(null);
 

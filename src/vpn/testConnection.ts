@@ -1,7 +1,7 @@
 import { apiService } from '@/api/apiService';
 import { getDeviceId } from '@/core/identity';
 import type { Location } from '@/core/records';
-import { storage } from '@/core/storage';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { VPN_ACCESS_VALID_UNTIL_KEY, VPN_SUBSCRIPTION_ACCESS_KEY } from '@/core/subscription';
 import { simulated } from '@/platform/testing';
 import { subscribeVpnStatus } from '@/platform/vpnModule';
@@ -29,8 +29,8 @@ export async function prepareConnection(locations: Location[]): Promise<void> {
   // Before the backend's id, which otherwise passes for it.
   await getDeviceId();
   await storage.setCurrentDeviceId('7');
-  await storage.setString('@corvath:locations_cache', JSON.stringify(locations));
-  await storage.setString('@corvath:locations_cache_ts', String(NOW));
+  await storage.setString(APP_STORAGE_KEYS.locationsCache, JSON.stringify(locations));
+  await storage.setString(APP_STORAGE_KEYS.locationsCacheTime, String(NOW));
   await storage.setSubscriptionParsedMeta({ parsedAt: NOW, profileUpdateIntervalH: 24 });
   await storage.setSubscriptionRoutingOverlay('{}');
   await storage.setVlessUriById(Object.fromEntries(locations.map((each) => [each.id, uriOf(each)])));

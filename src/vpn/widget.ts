@@ -144,7 +144,7 @@ async function readShown({ state, context }: VPNSnapshot) {
 
 async function readStreakDays(): Promise<number | undefined> {
   try {
-    const streak = asRecord(JSON.parse((await storage.getString('@corvath:streak')) ?? 'null'));
+    const streak = asRecord(JSON.parse((await storage.getString(APP_STORAGE_KEYS.streak)) ?? 'null'));
     return typeof streak?.current === 'number' ? streak.current : undefined;
   } catch {
     return undefined;
@@ -152,7 +152,7 @@ async function readStreakDays(): Promise<number | undefined> {
 }
 
 async function readTheme(): Promise<Pick<WidgetSnapshot, 'themePreference' | 'themeResolved'>> {
-  const stored = await storage.getString('@corvath:theme').catch(() => null);
+  const stored = await storage.getString(APP_STORAGE_KEYS.theme).catch(() => null);
   if (stored === 'light' || stored === 'dark') return { themePreference: stored, themeResolved: stored };
   return {
     themePreference: 'system',

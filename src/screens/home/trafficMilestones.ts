@@ -17,7 +17,7 @@ const inOrder = createSerialChain();
 /** Reports that free traffic runs low or has run out, each once for a traffic period. Never fails. */
 export async function reportTrafficMilestone(milestone: TrafficMilestone): Promise<void> {
   const { isExhausted, resetText, usedRatio, remainingBytes } = milestone;
-  const key = `@corvath:growth:traffic:${isExhausted ? '100' : '80'}:${resetText}`;
+  const key = `${APP_STORAGE_KEYS.trafficMilestone}${isExhausted ? '100' : '80'}:${resetText}`;
   try {
     const isNew = await inOrder(async () => {
       if ((await storage.getString(key)) === 'true') return false;

@@ -1,3 +1,4 @@
+import { APP_STORAGE_KEYS } from '@/core/storageKeys';
 import { apiService } from '@/api/apiService';
 import type { Streak } from '@/api/endpoints/telemetry';
 import type { ApiResult } from '@/api/result';
@@ -8,7 +9,7 @@ import { syncWidgetSnapshot } from '@/vpn/widget';
 export type { Streak } from '@/api/endpoints/telemetry';
 
 /** The widget reads the same entry. */
-const STREAK_KEY = '@corvath:streak';
+const STREAK_KEY = APP_STORAGE_KEYS.streak;
 
 export const NO_STREAK: Streak = {
   current: 0,
