@@ -37,9 +37,9 @@ export async function persistMobileSessionTokens(answer: unknown): Promise<strin
 
 /** A logout meanwhile must not leave the refresh token behind. */
 export async function storeTokens(accessToken: string, refreshToken?: string): Promise<void> {
-  const epoch = storage.getSessionEpoch();
+  const isSameSession = storage.sameSession();
   await storage.setAuthToken(accessToken);
-  if (refreshToken && storage.getSessionEpoch() === epoch) await storage.setRefreshToken(refreshToken);
+  if (refreshToken && isSameSession()) await storage.setRefreshToken(refreshToken);
 }
 
 /** The account as "/me/" tells it, its subscription brought up to date with account and entitlements. */

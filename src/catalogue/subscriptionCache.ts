@@ -436,8 +436,8 @@ export class SubscriptionCache {
   private startWork(): CatalogueWork {
     const { storage } = this.services;
     const generation = this.generation;
-    const epoch = storage.getSessionEpoch();
-    const isCurrent = () => generation === this.generation && epoch === storage.getSessionEpoch();
+    const isSameSession = storage.sameSession();
+    const isCurrent = () => generation === this.generation && isSameSession();
     const until = async <T>(step: Promise<T> | T): Promise<T> => {
       const result = await step;
       if (!isCurrent()) throw new Error('The catalogue belongs to another session now');

@@ -49,6 +49,11 @@ export const storage = {
    * when the old tokens go. How often it was raised says nothing.
    */
   getSessionEpoch: (): number => sessionEpoch,
+  /** For work that awaits: the result tells whether nobody has signed in or out since this call. */
+  sameSession(): () => boolean {
+    const epoch = sessionEpoch;
+    return () => epoch === sessionEpoch;
+  },
   invalidateSession(): void {
     sessionEpoch++;
   },

@@ -55,10 +55,9 @@ export function shouldShowGuestTrialUi(user: User | null | undefined, subscripti
  * Nothing given means that it may not. A record of an earlier session is never written.
  */
 export function persistVpnSubscriptionAccess(input: unknown): Promise<void> {
-  const epoch = storage.getSessionEpoch();
-  const isStale = () => storage.getSessionEpoch() !== epoch;
+  const isSameSession = storage.sameSession();
   return inOrder(async () => {
-    if (isStale()) return;
+    if (!isSameSession()) return;
     const subscription = normalizeSubscription(input);
     const access = resolveSubscriptionAccess(subscription);
     const end = access.isFreeTier ? subscription?.trafficResetAt : subscription?.expiresAt;
@@ -66,9 +65,9 @@ export function persistVpnSubscriptionAccess(input: unknown): Promise<void> {
     const allowed = access.canConnect && until > Date.now();
 
     await storage.setString(VPN_ACCESS_VALID_UNTIL_KEY, String(until));
-    if (isStale()) return;
+    if (!isSameSession()) return;
     await storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, String(allowed));
-    if (isStale()) return;
+    if (!isSameSession()) return;
     const reason = access.trafficExhausted ? 'traffic_limit' : allowed ? 'allowed' : 'subscription_expired';
     tellNativeSide(allowed, reason, until);
   });

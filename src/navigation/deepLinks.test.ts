@@ -119,6 +119,6 @@ test('a sign-in token is used once, unless it failed', async () => {
   await open();
   expect(authEmailComplete).toHaveBeenCalledTimes(2);
   expect(session.signInWithBackendSession.mock.calls).toEqual([
-    ['a', { id: 1 }, {}, { guestMode: false, role: 'unknown', refreshToken: 'r' }],
+    ['a', { id: 1 }, {}, { guestMode: false, role: undefined, refreshToken: 'r' }],
   ]);
 });

@@ -1,3 +1,4 @@
+import { enterSession } from '@/session/enterSession';
 import { apiService } from '@/api/apiService';
 import { URL_SCHEME } from '@/core/constants';
 import { appEvents } from '@/core/events';
@@ -138,12 +139,8 @@ const SIGN_IN_HOSTS: Readonly<Record<string, (token: string, session: LinkSessio
   'email-auth': async (token, session) => {
     const answer = await apiService.authEmailComplete(token);
     if (!answer.success) return false;
-    const { accessToken, user, subscription, role } = answer.data;
-    await session.signInWithBackendSession(accessToken, user, subscription, {
-      guestMode: false,
-      role: role || 'unknown',
-      refreshToken: firstString(answer.data, ['refreshToken', 'refresh_token']),
-    });
+    const refreshToken = firstString(answer.data, ['refreshToken', 'refresh_token']);
+    await enterSession(session, { ...answer.data, refreshToken });
     return true;
   },
   auth: (token, session) => session.linkTelegramAccount(token),

@@ -54,9 +54,9 @@ export function createSession(services: SessionServices): Session {
       store.set(replaceEqualDeep(state, { ...state, ...patch }));
     },
     sameAccount() {
-      const epoch = storage.getSessionEpoch();
+      const isSameSession = storage.sameSession();
       const seen = detachments;
-      return () => epoch === storage.getSessionEpoch() && seen === detachments;
+      return () => isSameSession() && seen === detachments;
     },
     detachRunningWork() {
       detachments += 1;

@@ -1,3 +1,4 @@
+import { enterSession } from './enterSession';
 import type { SignInAnswer } from '@/api/endpoints/signIn';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { normalizeSubscription } from '@/core/subscription';
@@ -31,12 +32,7 @@ export function signIn(session: Session): SignIn {
   }
 
   async function enter(method: string, answer: SignInAnswer): Promise<void> {
-    const { accessToken, user, subscription, refreshToken, role } = answer;
-    await session.signInWithBackendSession(accessToken, user, subscription, {
-      guestMode: false,
-      role,
-      refreshToken,
-    });
+    await enterSession(session, answer);
     reportSuccess(method, answer);
   }
 

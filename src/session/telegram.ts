@@ -1,3 +1,4 @@
+import { enterSession } from './enterSession';
 import { TELEGRAM_BOT_USERNAME } from '@/core/config';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { appState } from '@/platform/appState';
@@ -62,25 +63,21 @@ export function telegram(session: Session): Telegram {
 
   function pollTelegramLoginStatus(linkToken: string): Promise<boolean> {
     const poll = ++loginPolls;
-    const epoch = storage.getSessionEpoch();
+    const isSameSession = storage.sameSession();
     return pollUntilAnswered({
-      isCurrent: () => poll === loginPolls && epoch === storage.getSessionEpoch(),
+      isCurrent: () => poll === loginPolls && isSameSession(),
       onTimeout: () => fail({ stage: 'login_status', reason: 'timeout' }, 'TELEGRAM_LOGIN_TIMEOUT'),
       async ask(isCurrent) {
         const answer = await api.getTelegramLoginStatus(linkToken);
         if (!isCurrent()) return false;
         if (!answer.success) return null;
-        const { status, accessToken, refreshToken, user, subscription, role } = answer.data;
+        const { status, accessToken } = answer.data;
         if (status === 'expired') {
           return fail({ stage: 'login_status', reason: 'expired' }, 'TELEGRAM_LOGIN_EXPIRED');
         }
         if (status !== 'linked' || !accessToken) return null;
         // Raises the session epoch; this poll has its answer and doesn't ask any more whether it is current.
-        await session.signInWithBackendSession(accessToken, user, subscription, {
-          guestMode: false,
-          role: entryRole(role, false),
-          refreshToken,
-        });
+        await enterSession(session, answer.data);
         await removeEach([APP_STORAGE_KEYS.identityPending, APP_STORAGE_KEYS.telegramAuthMode]);
         return succeed();
       },
@@ -88,9 +85,9 @@ export function telegram(session: Session): Telegram {
   }
 
   function pollTelegramLinkStatus(token: string): Promise<boolean> {
-    const epoch = storage.getSessionEpoch();
+    const isSameSession = storage.sameSession();
     return pollUntilAnswered({
-      isCurrent: () => epoch === storage.getSessionEpoch(),
+      isCurrent: isSameSession,
       onTimeout: () => fail({ stage: 'link_status', reason: 'timeout' }, 'TELEGRAM_LINK_TIMEOUT'),
       async ask(isCurrent) {
         const answer = await api.getTelegramLinkStatus(token);
@@ -145,14 +142,9 @@ export function telegram(session: Session): Telegram {
         if (!answer.success) {
           return answer.error ? fail({ reason: answer.error }, 'TELEGRAM_AUTH_FAILED') : false;
         }
-        const { accessToken, refreshToken, user, subscription } = answer.data;
-        const role = entryRole(answer.data.role, false);
-        await session.signInWithBackendSession(accessToken, user, subscription, {
-          guestMode: false,
-          role,
-          refreshToken,
-        });
-        succeed({ user_id: user?.id, role });
+        const { user, role } = answer.data;
+        await enterSession(session, answer.data);
+        succeed({ user_id: user?.id, role: entryRole(role, false) });
         await removeEach([APP_STORAGE_KEYS.pendingTrialAfterAuth, APP_STORAGE_KEYS.telegramAuthMode]);
         return true;
       } catch (error) {

@@ -10,7 +10,7 @@ import {
 } from 'react-native';
 import { DISMISS_ON_DRAG } from '@/platform/keyboard';
 import { useSafeAreaInsets } from '@/platform/safeArea';
-import { useRedesignTokens } from './redesign';
+import { PageFrame } from './PageFrame';
 import { layout } from './tokens';
 import { useWideLayout } from './useWideLayout';
 
@@ -40,7 +40,6 @@ export function CRScreen(props: CRScreenProps) {
     refreshControl,
     keyboardAware = false,
   } = props;
-  const { paper } = useRedesignTokens();
   const insets = useSafeAreaInsets();
   const wide = useWideLayout();
   const scroller = useRef<ScrollView>(null);
@@ -51,17 +50,7 @@ export function CRScreen(props: CRScreenProps) {
     contentStyle,
   ];
   return (
-    <View
-      style={[
-        styles.page,
-        {
-          backgroundColor: paper,
-          paddingTop: insets.top,
-          paddingLeft: insets.left,
-          paddingRight: insets.right,
-        },
-      ]}
-    >
+    <PageFrame>
       {/* The window reaches under the system bars, and such a window keeps its height behind the keyboard. */}
       <KeyboardAvoidingView behavior="padding" enabled={keyboardAware} style={styles.fill}>
         {scroll ? (
@@ -80,12 +69,11 @@ export function CRScreen(props: CRScreenProps) {
           <View style={[styles.fill, content]}>{children}</View>
         )}
       </KeyboardAvoidingView>
-    </View>
+    </PageFrame>
   );
 }
 
 const styles = StyleSheet.create({
-  page: { flex: 1 },
   fill: { flex: 1 },
   content: { paddingHorizontal: layout.screenPaddingH, paddingTop: 8, gap: 16 },
   wide: { paddingHorizontal: 28 },

@@ -17,18 +17,20 @@ const TONES = {
 interface CRTextProps {
   children?: ReactNode;
   tone?: keyof typeof TONES;
+  /** For the words that count in a text, and for names. */
+  strong?: boolean;
   style?: StyleProp<TextStyle>;
   numberOfLines?: number;
 }
 
 /** Body text. */
-export function CRText({ children, tone = 'secondary', style, numberOfLines }: CRTextProps) {
+export function CRText({ children, tone = 'secondary', strong, style, numberOfLines }: CRTextProps) {
   const tokens = useRedesignTokens();
   return (
     <Text
       numberOfLines={numberOfLines}
       textBreakStrategy={lineBreaksFor(style)}
-      style={[styles.text, { color: tokens[TONES[tone]] }, style]}
+      style={[styles.text, { color: tokens[TONES[tone]] }, strong && styles.strong, style]}
     >
       {children}
     </Text>
@@ -37,4 +39,5 @@ export function CRText({ children, tone = 'secondary', style, numberOfLines }: C
 
 const styles = StyleSheet.create({
   text: { fontSize: 14, lineHeight: 20, fontFamily: Fonts.body },
+  strong: { fontWeight: '600', fontFamily: Fonts.bodySemibold },
 });

@@ -18,7 +18,10 @@ interface OtpDigitRowProps {
 
 const FOCUS_DELAY_MS = 180;
 
-/** A one-time code as digit cells, with the cell at the typing position marked while the input has the focus. */
+/**
+ * A one-time code as digit cells, with the cell at the typing position marked while the input has the focus. It
+ * tells real changes only, for codes that are sent as soon as they are whole; elsewhere take `CRCodeInput`.
+ */
 export const OtpDigitRowInner = memo(function OtpDigitRowInner(props: OtpDigitRowProps) {
   const { length = 6, value, onChange, autoFocus = false, variant = 'default' } = props;
   const { t } = useTranslation();

@@ -12,7 +12,7 @@ interface TextFieldProps extends TextInputProps {
   variant?: 'filled' | 'underline';
 }
 
-/** A labelled input with room for an error or a hint below it. */
+/** A labelled input with room for an error or a hint below it; where neither can come, take `CRTextField`. */
 export const TextFieldInner = memo(function TextFieldInner(props: TextFieldProps) {
   const {
     label,

@@ -34,6 +34,7 @@ const PREFERENCE_KEY = APP_STORAGE_KEYS.theme;
 
 const ThemeContext = createContext<ThemeContextValue | null>(null);
 
+/** The whole palette. Screens draw with `useRedesignTokens`, which names the colours by their use. */
 export function useTheme(): ThemeContextValue {
   const value = use(ThemeContext);
   if (!value) throw new Error('useTheme must be used within a ThemeProvider');

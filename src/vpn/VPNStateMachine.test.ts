@@ -3,6 +3,7 @@ import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { subscribeDiagnosticsEvents } from '@/core/diagnosticsBus';
 import type { Location } from '@/core/records';
 import { storage } from '@/core/storage';
+import { allowVpn } from '@/core/testing';
 import { VPN_ACCESS_VALID_UNTIL_KEY, VPN_SUBSCRIPTION_ACCESS_KEY } from '@/core/subscription';
 import { simulated } from '@/platform/testing';
 import { subscribeVpnStatus } from '@/platform/vpnModule';
@@ -71,9 +72,7 @@ const pastEcho = () => pass(9000);
 beforeEach(async () => {
   jest.useFakeTimers({ now: NOW });
   vpn.grant({ permission: true, dataConsent: true });
-  await storage.setAuthToken('token');
-  await storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, 'true');
-  await storage.setString(VPN_ACCESS_VALID_UNTIL_KEY, String(NOW + 86_400_000));
+  await allowVpn();
   jest.spyOn(subscriptionCache, 'getLocationsCachedSync').mockReturnValue(catalogue);
   jest.spyOn(subscriptionCache, 'bestLocation').mockResolvedValue(paris);
   jest.spyOn(subscriptionCache, 'syncNativeFailoverPool').mockResolvedValue(undefined);

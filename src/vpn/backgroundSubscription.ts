@@ -14,21 +14,21 @@ export function scheduleSubscriptionRefresh(): void {
 async function handOverSubscription(): Promise<void> {
   const data = queryClient.getQueryData(SUBSCRIPTION_QUERY_KEY);
   if (!BackgroundSyncNativeModule?.cacheSubscription || !data) return;
-  const epoch = storage.getSessionEpoch();
+  const isSameSession = storage.sameSession();
   const accountId = await readAccountId();
-  if (!accountId || storage.getSessionEpoch() !== epoch) return;
+  if (!accountId || !isSameSession()) return;
   await BackgroundSyncNativeModule.cacheSubscription(JSON.stringify({ data, accountId }));
 }
 
 /** Shows what the background module fetched meanwhile, if it belongs to whoever is signed in. Never fails. */
 export async function syncBackgroundSubscriptionToCache(): Promise<void> {
-  const epoch = storage.getSessionEpoch();
+  const isSameSession = storage.sameSession();
   try {
     const text = await BackgroundSyncNativeModule?.getLastBackgroundSubscription?.();
     if (!text) return;
     const record = asRecord(JSON.parse(text));
     const accountId = await readAccountId();
-    if (!accountId || record?.accountId !== accountId || storage.getSessionEpoch() !== epoch) return;
+    if (!accountId || record?.accountId !== accountId || !isSameSession()) return;
 
     const subscription = normalizeSubscription(record.data ?? record);
     // Only for screens that have asked for it: a wiped cache stays empty.

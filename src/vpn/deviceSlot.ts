@@ -48,11 +48,11 @@ export async function checkDeviceSlot({
   if (!hasVpnAccess) return { status: 'skipped', reason: 'no_access' };
   if (!(await fetchIsOnline())) return { status: 'skipped', reason: 'offline' };
 
-  const epoch = storage.getSessionEpoch();
+  const isSameSession = storage.sameSession();
   const answer = await withTimeout(apiService.registerCurrentDevice(), timeoutMs, () => null).catch(
     () => null,
   );
-  if (!answer || storage.getSessionEpoch() !== epoch) return { status: 'error', error: null };
+  if (!answer || !isSameSession()) return { status: 'error', error: null };
   if (!answer.success) {
     return answer.errorCode === DEVICE_LIMIT_ERROR_CODE
       ? { status: 'limit', info: await buildDeviceLimitInfo(answer.errorData, fallbackLimit) }

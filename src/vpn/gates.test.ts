@@ -1,4 +1,5 @@
 import { storage } from '@/core/storage';
+import { allowVpn } from '@/core/testing';
 import { VPN_ACCESS_VALID_UNTIL_KEY, VPN_SUBSCRIPTION_ACCESS_KEY } from '@/core/subscription';
 import { simulated } from '@/platform/testing';
 import {
@@ -14,9 +15,7 @@ const { vpn } = simulated;
 
 describe('the session gate', () => {
   beforeEach(async () => {
-    await storage.setAuthToken('token');
-    await storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, 'true');
-    await storage.setString(VPN_ACCESS_VALID_UNTIL_KEY, String(Date.now() + 60_000));
+    await allowVpn(60_000);
   });
 
   it('opens for a session with access', async () => {

@@ -7,7 +7,7 @@ import { VPNNativeModule } from './nativeBridge';
 
 /** Whether somebody is signed in here whose access lets the tunnel run now. */
 export async function isVpnSessionAllowed(): Promise<boolean> {
-  const epoch = storage.getSessionEpoch();
+  const isSameSession = storage.sameSession();
   try {
     if (!(await storage.getAuthToken())) return false;
     const [access, validUntil] = await Promise.all([
@@ -15,9 +15,7 @@ export async function isVpnSessionAllowed(): Promise<boolean> {
       storage.getString(VPN_ACCESS_VALID_UNTIL_KEY),
     ]);
     const end = Number(validUntil);
-    return (
-      storage.getSessionEpoch() === epoch && access === 'true' && Number.isFinite(end) && end > Date.now()
-    );
+    return isSameSession() && access === 'true' && Number.isFinite(end) && end > Date.now();
   } catch {
     return false;
   }

@@ -1,6 +1,5 @@
 import { apiService } from '@/api/apiService';
-import { storage } from '@/core/storage';
-import { VPN_ACCESS_VALID_UNTIL_KEY, VPN_SUBSCRIPTION_ACCESS_KEY } from '@/core/subscription';
+import { allowVpn } from '@/core/testing';
 import { simulated } from '@/platform/testing';
 import { registerVpnNativeStatusBridge } from './nativeStatusBridge';
 import { vpnMachine } from './vpnMachine';
@@ -12,9 +11,7 @@ it('takes over a running tunnel soon after the start and follows it until remove
   jest.useFakeTimers();
   jest.spyOn(apiService, 'touchCurrentDeviceActivity').mockResolvedValue({ success: true, data: null });
   jest.spyOn(apiService, 'getPulseToken').mockResolvedValue({ success: false, error: 'none' });
-  await storage.setAuthToken('token');
-  await storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, 'true');
-  await storage.setString(VPN_ACCESS_VALID_UNTIL_KEY, String(Date.now() + 3_600_000));
+  await allowVpn(3_600_000);
   vpn.startFromOutside('vless://running');
 
   const remove = registerVpnNativeStatusBridge();

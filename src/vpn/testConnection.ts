@@ -2,7 +2,7 @@ import { apiService } from '@/api/apiService';
 import { getDeviceId } from '@/core/identity';
 import type { Location } from '@/core/records';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
-import { VPN_ACCESS_VALID_UNTIL_KEY, VPN_SUBSCRIPTION_ACCESS_KEY } from '@/core/subscription';
+import { allowVpn, place } from '@/core/testing';
 import { simulated } from '@/platform/testing';
 import { subscribeVpnStatus } from '@/platform/vpnModule';
 import { vpnMachine } from './vpnMachine';
@@ -11,9 +11,7 @@ export const NOW = new Date('2026-03-01T12:00:00Z').getTime();
 
 export const pass = (ms = 0) => jest.advanceTimersByTimeAsync(ms);
 
-export function place(id: string, countryCode: string, more: Partial<Location> = {}): Location {
-  return { id, name: id, country: '', countryCode, city: '', isAvailable: true, isLte: false, ...more };
-}
+export { place };
 
 export const hostOf = ({ id }: Location) => `${id}.example`;
 export const uriOf = (location: Location) =>
@@ -23,9 +21,7 @@ export const uriOf = (location: Location) =>
 export async function prepareConnection(locations: Location[]): Promise<void> {
   jest.useFakeTimers({ now: NOW });
   simulated.vpn.grant({ permission: true, dataConsent: true });
-  await storage.setAuthToken('token');
-  await storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, 'true');
-  await storage.setString(VPN_ACCESS_VALID_UNTIL_KEY, String(NOW + 86_400_000));
+  await allowVpn();
   // Before the backend's id, which otherwise passes for it.
   await getDeviceId();
   await storage.setCurrentDeviceId('7');

@@ -112,10 +112,10 @@ function becomeNewest(): () => boolean {
   newestRequest += 1;
   const mine = newestRequest;
   const intent = vpnMachine.getConnectionIntentVersion();
-  const epoch = storage.getSessionEpoch();
+  const isSameSession = storage.sameSession();
   return () => {
     if (newestRequest !== mine) return true;
     // A change of account disconnects too, which says nothing about this request.
-    return vpnMachine.getConnectionIntentVersion() !== intent && storage.getSessionEpoch() === epoch;
+    return vpnMachine.getConnectionIntentVersion() !== intent && isSameSession();
   };
 }

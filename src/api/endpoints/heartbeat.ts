@@ -37,7 +37,7 @@ export async function touchCurrentDeviceActivity(
     cancelRetry();
   }
   const report = newestReport;
-  const epoch = storage.getSessionEpoch();
+  const isSameSession = storage.sameSession();
   try {
     const body = { device_id: await getDeviceId(), ...(vpnState !== null && { vpn_state: vpnState }) };
     await api.post('/devices/heartbeat/', body, { timeout: 8000 });
@@ -47,16 +47,16 @@ export async function touchCurrentDeviceActivity(
       lastHeartbeatAt = 0;
       lastHeartbeatVpnState = null;
       const unanswered = !(failure instanceof TransportFailure && failure.response);
-      if (urgent && unanswered && !retryTimer) scheduleRetry(vpnState, epoch);
+      if (urgent && unanswered && !retryTimer) scheduleRetry(vpnState, isSameSession);
     }
     return handleError(failure);
   }
 }
 
-function scheduleRetry(vpnState: ReportedVpnState, epoch: number): void {
+function scheduleRetry(vpnState: ReportedVpnState, isSameSession: () => boolean): void {
   retryTimer = setTimeout(() => {
     retryTimer = null;
-    if (epoch !== storage.getSessionEpoch()) return;
+    if (!isSameSession()) return;
     void touchCurrentDeviceActivity(vpnState, { force: true });
   }, RETRY_MS);
 }

@@ -1,17 +1,8 @@
 import type { Location } from '@/core/records';
+import { place } from '@/core/testing';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { createLocationSelection, presentedLocation, shownLocation } from './locationSelection';
 
-const place = (id: string, countryCode: string, over: Partial<Location> = {}): Location => ({
-  id,
-  name: id,
-  country: '',
-  countryCode,
-  city: '',
-  isAvailable: true,
-  isLte: false,
-  ...over,
-});
 const amsterdam = place('nl-1', 'NL', { ping: 20 });
 const stockholm = place('se-1', 'SE', { ping: 80 });
 const malmo = place('se-2', 'SE', { ping: 40 });

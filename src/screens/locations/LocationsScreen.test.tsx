@@ -1,22 +1,16 @@
 import { act, screen, userEvent } from '@testing-library/react-native';
+import { place } from '@/core/testing';
 import { apiService } from '@/api/apiService';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
-import type { Location } from '@/core/records';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { account, renderScreen } from '../testScreen';
 import { LocationsScreen } from './LocationsScreen';
 
-const place = (id: string, countryCode: string, ping?: number): Location => ({
-  id,
-  name: '',
-  country: '',
-  countryCode,
-  city: '',
-  isAvailable: true,
-  isLte: false,
-  ping,
-});
-const locations = [place('se-1', 'SE', 40), place('nl-1', 'NL', 90), place('us-1', 'US', 160)];
+const locations = [
+  place('se-1', 'SE', { name: '', ping: 40 }),
+  place('nl-1', 'NL', { name: '', ping: 90 }),
+  place('us-1', 'US', { name: '', ping: 160 }),
+];
 
 const user = userEvent.setup();
 const open = (session = account()) =>

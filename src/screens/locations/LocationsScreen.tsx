@@ -11,21 +11,18 @@ import type { Location } from '@/core/records';
 import { storage } from '@/core/storage';
 import { useStore } from '@/tools/store';
 import { useTranslation } from '@/i18n/useTranslation';
-import { DISMISS_ON_DRAG } from '@/platform/keyboard';
 import { RefreshControl } from '@/platform/refreshControl';
-import { useSafeAreaInsets } from '@/platform/safeArea';
 import { useGrowthOffersQuery } from '@/queries/account';
 import { useAuth } from '@/session/useAuth';
 import { useUpsellState } from '@/session/upsell';
 import { CRCard } from '@/ui/CRCard';
 import { CREyebrow } from '@/ui/CREyebrow';
+import { CRListScreen } from '@/ui/CRListScreen';
 import { CRText } from '@/ui/CRText';
 import { CRTopBar } from '@/ui/CRTopBar';
 import { triggerHaptic } from '@/ui/haptics';
 import { useRedesignTokens } from '@/ui/redesign';
 import { Toast } from '@/ui/Toast';
-import { layout } from '@/ui/tokens';
-import { useWideLayout } from '@/ui/useWideLayout';
 import { vpnMachine } from '@/vpn/vpnMachine';
 import { AutoLocationRow } from './AutoLocationRow';
 import { createLocationChoice } from './locationChoice';
@@ -41,9 +38,7 @@ export function LocationsScreen() {
   const { t } = useTranslation();
   const navigation = useNavigation();
   const selectedId = useRoute<RouteProp<RouteParams, 'Locations'>>().params?.selectedLocationId;
-  const { paper, accent, card } = useRedesignTokens();
-  const insets = useSafeAreaInsets();
-  const wide = useWideLayout();
+  const { accent, card } = useRedesignTokens();
   const [toast, setToast] = useState<string | null>(null);
   const [search, setSearch] = useState('');
   const [locked, setLocked] = useState<{ title: string; isAutomatic: boolean } | null>(null);
@@ -120,70 +115,66 @@ export function LocationsScreen() {
   };
 
   return (
-    <View
-      style={[
-        styles.page,
-        {
-          backgroundColor: paper,
-          paddingTop: insets.top,
-          paddingLeft: insets.left,
-          paddingRight: insets.right,
-        },
-      ]}
-    >
-      <View style={[styles.head, wide.contentStyle]}>
-        <CRTopBar title={t('locations.title')} onBack={() => navigation.goBack()} />
-        {rules.hasVpnAccess ? (
-          <SearchBox text={search} onChange={setSearch} />
-        ) : (
-          <NoAccessCard
-            isTrafficEnded={rules.isTrafficEnded}
-            isGuestMode={rules.isGuestMode}
-            onChoosePlan={openOffer}
-          />
-        )}
-      </View>
-      {rules.hasVpnAccess ? (
-        <SectionList
-          sections={sections}
-          keyExtractor={({ id }) => id}
-          renderItem={({ item, index, section }) => renderRow(item, index, section)}
-          renderSectionHeader={({ section }) => (
-            <View style={styles.sectionHead}>
-              <CREyebrow>{section.title}</CREyebrow>
-            </View>
-          )}
-          ListEmptyComponent={<Note>{t(list.isLoading ? 'locations.loading' : 'locations.empty')}</Note>}
-          // Without locations the automatic entry alone would look like all there is.
-          ListFooterComponent={
-            list.locations.length === 0 && sections.length > 0 ? (
-              <Note>{t(list.isLoading ? 'locations.loading' : 'home.serversUnavailable')}</Note>
-            ) : null
-          }
-          stickySectionHeadersEnabled={false}
-          initialNumToRender={14}
-          keyboardShouldPersistTaps="handled"
-          keyboardDismissMode={DISMISS_ON_DRAG}
-          showsVerticalScrollIndicator={false}
-          contentContainerStyle={[
-            styles.list,
-            { paddingBottom: Math.max(insets.bottom, 12) + 16 },
-            wide.contentStyle,
-          ]}
-          refreshControl={
-            <RefreshControl
-              refreshing={list.isRefreshing}
-              onRefresh={list.refresh}
-              tintColor={accent}
-              colors={[accent]}
-              progressBackgroundColor={card}
+    <CRListScreen
+      head={
+        <>
+          <CRTopBar title={t('locations.title')} onBack={() => navigation.goBack()} />
+          {rules.hasVpnAccess ? (
+            <SearchBox text={search} onChange={setSearch} />
+          ) : (
+            <NoAccessCard
+              isTrafficEnded={rules.isTrafficEnded}
+              isGuestMode={rules.isGuestMode}
+              onChoosePlan={openOffer}
             />
-          }
-        />
-      ) : null}
-      <UnlockSheet locked={locked} annualPriceRub={rules.annualPriceRub} onClose={() => setLocked(null)} />
-      {toast ? <Toast type="error" message={toast} onHide={() => setToast(null)} /> : null}
-    </View>
+          )}
+        </>
+      }
+      overlay={
+        <>
+          <UnlockSheet
+            locked={locked}
+            annualPriceRub={rules.annualPriceRub}
+            onClose={() => setLocked(null)}
+          />
+          {toast ? <Toast type="error" message={toast} onHide={() => setToast(null)} /> : null}
+        </>
+      }
+    >
+      {(listProps) =>
+        rules.hasVpnAccess ? (
+          <SectionList
+            {...listProps}
+            sections={sections}
+            keyExtractor={({ id }) => id}
+            renderItem={({ item, index, section }) => renderRow(item, index, section)}
+            renderSectionHeader={({ section }) => (
+              <View style={styles.sectionHead}>
+                <CREyebrow>{section.title}</CREyebrow>
+              </View>
+            )}
+            ListEmptyComponent={<Note>{t(list.isLoading ? 'locations.loading' : 'locations.empty')}</Note>}
+            // Without locations the automatic entry alone would look like all there is.
+            ListFooterComponent={
+              list.locations.length === 0 && sections.length > 0 ? (
+                <Note>{t(list.isLoading ? 'locations.loading' : 'home.serversUnavailable')}</Note>
+              ) : null
+            }
+            stickySectionHeadersEnabled={false}
+            initialNumToRender={14}
+            refreshControl={
+              <RefreshControl
+                refreshing={list.isRefreshing}
+                onRefresh={list.refresh}
+                tintColor={accent}
+                colors={[accent]}
+                progressBackgroundColor={card}
+              />
+            }
+          />
+        ) : null
+      }
+    </CRListScreen>
   );
 }
 
@@ -242,9 +233,6 @@ function useAccessRules() {
 }
 
 const styles = StyleSheet.create({
-  page: { flex: 1 },
-  head: { paddingHorizontal: layout.screenPaddingH, paddingTop: 8, paddingBottom: 8, gap: 14 },
-  list: { paddingHorizontal: layout.screenPaddingH },
   sectionHead: { paddingTop: 14, paddingBottom: 8 },
   note: { marginTop: 14 },
   noteText: { textAlign: 'center' },

@@ -1,23 +1,13 @@
-import type { Location } from '@/core/records';
+import { place } from '@/core/testing';
 import { i18n } from '@/i18n/i18n';
 import { getLocationTitle } from '@/servers/countries';
 import { buildSections, findPlaces } from './locationSections';
 
-const place = (id: string, countryCode: string, over: Partial<Location> = {}): Location => ({
-  id,
-  name: '',
-  country: '',
-  countryCode,
-  city: '',
-  isAvailable: true,
-  isLte: false,
-  ...over,
-});
 const locations = [
-  place('se-1', 'SE', { city: 'Stockholm' }),
-  place('se-2', 'SE', { city: 'Malmö' }),
-  place('nl-1', 'NL'),
-  place('lte-1', 'SE', { isLte: true }),
+  place('se-1', 'SE', { name: '', city: 'Stockholm' }),
+  place('se-2', 'SE', { name: '', city: 'Malmö' }),
+  place('nl-1', 'NL', { name: '' }),
+  place('lte-1', 'SE', { name: '', isLte: true }),
 ];
 const none: string[] = [];
 const everything = { locations, search: '', isCellular: false, favoriteIds: none, recentIds: none };

@@ -22,13 +22,13 @@ export function resetToMain(): void {
 /** Waits for the tabs, so that the plans have something to go back to. */
 export async function openPlansAboveMain(): Promise<void> {
   if (!isRouteAvailable('Plans')) return;
-  const epoch = storage.getSessionEpoch();
+  const isSameSession = storage.sameSession();
   let waited = 0;
   do {
     await delay(STEP_MS);
     waited += STEP_MS;
   } while (!hasMain() && waited < SLOT_CHECK_MS);
-  if (hasMain() && epoch === storage.getSessionEpoch()) navigateRoot('Plans');
+  if (hasMain() && isSameSession()) navigateRoot('Plans');
 }
 
 function hasMain(): boolean {

@@ -47,7 +47,7 @@ export function useAccountAccess(isBinding: boolean) {
   };
 
   const bind = async (to: string, challengeId: string): Promise<string | null> => {
-    const isCurrent = sameEpoch();
+    const isCurrent = storage.sameSession();
     const answer = await apiService.emailBindVerify(challengeId, code);
     if (!isCurrent()) return null;
     if (!answer.success) {
@@ -88,7 +88,7 @@ export function useAccountAccess(isBinding: boolean) {
       if (!isValidEmail(to)) return email.setErrorKey(to ? 'checkout.emailInvalid' : 'auth.enterEmail');
       apple.setErrorKey(null);
       void email.run(async () => {
-        const isCurrent = sameEpoch();
+        const isCurrent = storage.sameSession();
         const answer = await (isBinding ? apiService.emailBindStart(to) : apiService.authEmailStart(to));
         if (!isCurrent()) return null;
         if (!answer.success) {
@@ -152,10 +152,4 @@ function useWay() {
         setErrorKey(await work().catch(() => 'common.networkError'));
       }),
   };
-}
-
-/** Another sign-in or a logout makes an answer worthless. */
-function sameEpoch(): () => boolean {
-  const epoch = storage.getSessionEpoch();
-  return () => epoch === storage.getSessionEpoch();
 }

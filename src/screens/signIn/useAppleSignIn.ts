@@ -16,8 +16,7 @@ const SILENT: AppleOutcome = { entered: false, errorKey: null };
 export function useAppleSignIn() {
   const enterSession = useSessionEntry();
   return async (): Promise<AppleOutcome> => {
-    const epoch = storage.getSessionEpoch();
-    const isCurrent = () => epoch === storage.getSessionEpoch();
+    const isCurrent = storage.sameSession();
     try {
       const { provider, identityToken, email, name } = await signInWithApple();
       if (!isCurrent()) return SILENT;

@@ -28,6 +28,7 @@ export function Surfaces() {
           </CRText>
         ))}
       </Section>
+      <CRText strong>A name, or the words that count</CRText>
       <Section title="Cards">
         <CRCard>
           <CRTitle size="sm">Plain</CRTitle>

@@ -1,0 +1,56 @@
+import type { ReactElement, ReactNode } from 'react';
+import { KeyboardAvoidingView, StyleSheet, View, type ScrollViewProps } from 'react-native';
+import { DISMISS_ON_DRAG } from '@/platform/keyboard';
+import { useSafeAreaInsets } from '@/platform/safeArea';
+import { PageFrame } from './PageFrame';
+import { layout } from './tokens';
+import { useWideLayout } from './useWideLayout';
+
+type ListProps = Pick<
+  ScrollViewProps,
+  | 'contentContainerStyle'
+  | 'keyboardDismissMode'
+  | 'keyboardShouldPersistTaps'
+  | 'showsVerticalScrollIndicator'
+>;
+
+interface CRListScreenProps {
+  /** What stays above the list: the top bar, a search box. */
+  head: ReactNode;
+  /** Draws the list with the given properties; null where there is nothing to list. */
+  children: (list: ListProps) => ReactElement | null;
+  /** Stays below the list, above the keyboard. */
+  foot?: ReactNode;
+  /** Toasts and sheets. */
+  overlay?: ReactNode;
+  keyboardAware?: boolean;
+}
+
+/** The frame of a full page whose body is a long list, which draws only the rows in sight. */
+export function CRListScreen({ head, children, foot, overlay, keyboardAware = false }: CRListScreenProps) {
+  const insets = useSafeAreaInsets();
+  const wide = useWideLayout();
+  const below = Math.max(insets.bottom, 12);
+  return (
+    <PageFrame>
+      <KeyboardAvoidingView behavior="padding" enabled={keyboardAware} style={styles.fill}>
+        <View style={[styles.head, wide.contentStyle]}>{head}</View>
+        {children({
+          contentContainerStyle: [styles.list, { paddingBottom: foot ? 16 : below + 16 }, wide.contentStyle],
+          keyboardDismissMode: DISMISS_ON_DRAG,
+          keyboardShouldPersistTaps: 'handled',
+          showsVerticalScrollIndicator: false,
+        })}
+        {foot ? <View style={[styles.foot, { paddingBottom: below }, wide.contentStyle]}>{foot}</View> : null}
+      </KeyboardAvoidingView>
+      {overlay}
+    </PageFrame>
+  );
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  head: { paddingHorizontal: layout.screenPaddingH, paddingTop: 8, paddingBottom: 8, gap: 14 },
+  list: { paddingHorizontal: layout.screenPaddingH },
+  foot: { paddingHorizontal: layout.screenPaddingH, paddingTop: 8 },
+});
