@@ -23,6 +23,12 @@ function sampleLines(): string[] {
   });
 }
 
+/** Texts that make a careless pattern look at each character again and again. */
+function hostileTexts(): string[] {
+  const parts = ['a.', 'eyJ-', 'otp ', ' ', 'a-', 'token', '[', 'http'];
+  return parts.flatMap((part) => [`@ ://${part.repeat(50_000)}`, `otp${part.repeat(50_000)}@`]);
+}
+
 /** One look at every character. */
 function plainPass(text: string): number {
   let sum = 0;
@@ -37,5 +43,14 @@ export async function run(): Promise<{ name: string; ratio: number; limit: numbe
     floor: () => lines.map(plainPass),
     work: () => lines.map(scrubLogText),
   });
-  return [{ name: 'log redaction / one pass over the text', ratio, limit: 40 }];
+  const hostile = hostileTexts();
+  const hostileRatio = await ratioToFloor({
+    rounds: 3,
+    floor: () => hostile.map(plainPass),
+    work: () => hostile.map(scrubLogText),
+  });
+  return [
+    { name: 'log redaction / one pass over the text', ratio, limit: 40 },
+    { name: 'redaction of endless words / one pass over the text', ratio: hostileRatio, limit: 80 },
+  ];
 }

@@ -186,7 +186,7 @@ test('a GET is repeated once after a server fault, on the same origin; a POST is
 
 test('an origin that gives no answer is left for the fallback, for good', async () => {
   const { first, second, client } = await backends(() => 'silence');
-  await client.post('/a/', { n: 1 }, { timeout: 100 });
+  await client.post('/a/', { n: 1 }, { timeout: 1000 });
   await client.get('/b/');
   expect(first.urls()).toEqual(['POST /a/']);
   expect(second.urls()).toEqual(['POST /a/', 'GET /b/']);

@@ -34,15 +34,6 @@ describe('scrubLogText', () => {
   ])('%s', (text, expected) => {
     expect(scrubLogText(text)).toBe(expected);
   });
-
-  test('takes hostile text in its stride', () => {
-    const started = performance.now();
-    for (const part of ['a.', 'eyJ-', 'otp ', ' ', 'a-', 'token', '[', 'http']) {
-      scrubLogText(`@ ://${part.repeat(50_000)}`);
-      scrubLogText(`otp${part.repeat(50_000)}@`);
-    }
-    expect(performance.now() - started).toBeLessThan(3000);
-  });
 });
 
 test('the native log loses what shows the user’s traffic', () => {

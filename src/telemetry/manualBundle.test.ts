@@ -76,26 +76,26 @@ test('a self-test that hangs costs 15 seconds, not the bundle', async () => {
   expect((await bundle).text).toContain('\n\nconnection diagnostics: timeout\n');
 });
 
-test('10 MiB of logs are cleaned without holding up the interface', async () => {
+test('between the slices of a long log others get their turn', async () => {
+  const line = 'session closed, retry in 3 s\n';
+  let now = 0;
+  // A machine on which every look at the clock costs a millisecond.
+  jest.spyOn(Date, 'now').mockImplementation(() => (now += 1));
+  let turns = 0;
+  const others = setInterval(() => (turns += 1), 0);
+  await composeBundle('', line.repeat(2000), line.repeat(2000), line.repeat(2000));
+  clearInterval(others);
+  expect(turns).toBeGreaterThan(500);
+});
+
+test('10 MiB of logs are cleaned and stay within the bound', async () => {
   const line = `2026-03-01T12:00:00.000+03:00 INFO  [vpn] connected in 240 ms, ${SECRETS.email}, ${SECRETS.uri}\n`;
   const log = line.repeat(Math.ceil(MAX_BUNDLE_BYTES / line.length));
   const native = 'session closed, retry in 3 s, '.repeat(70_000);
-  let longest = 0;
-  let last = performance.now();
-  const beat = () => {
-    const now = performance.now();
-    longest = Math.max(longest, now - last);
-    last = now;
-  };
-  const pulse = setInterval(beat, 0);
   const text = await composeBundle('vpn_state: idle', log, native, native);
-  beat();
-  clearInterval(pulse);
   expect(leaked(text)).toEqual([]);
   expect(utf8ByteLength(text)).toBeLessThanOrEqual(MAX_BUNDLE_BYTES);
   expect(utf8ByteLength(text)).toBeGreaterThan(MAX_BUNDLE_BYTES / 2);
-  // 50 ms is the aim; a machine that is busy with other tests gets some more.
-  expect(longest).toBeLessThan(150);
 }, 60_000);
 
 test('working in slices from the end gives what cleaning the whole would', async () => {

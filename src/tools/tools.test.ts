@@ -66,11 +66,20 @@ test('a shared call starts anew once it has settled, also after a failure', asyn
 });
 
 test('a time limit answers for work that is late, whatever the work does then', async () => {
+  jest.useFakeTimers();
   const late = tick(10).then(() => Promise.reject(new Error('too late')));
-  expect(await withTimeout(late, 1, () => 'gave up')).toBe('gave up');
-  await expect(withTimeout(tick(10), 1, () => new Error('limit'))).rejects.toThrow('limit');
-  expect(await withTimeout(Promise.resolve(1), 50, () => 2)).toBe(1);
-  await tick(15);
+  const outcomes = Promise.allSettled([
+    withTimeout(late, 9, () => 'gave up'),
+    withTimeout(tick(10), 9, () => new Error('limit')),
+    withTimeout(Promise.resolve(1), 9, () => 2),
+  ]);
+  await jest.advanceTimersByTimeAsync(10);
+  expect(await outcomes).toEqual([
+    { status: 'fulfilled', value: 'gave up' },
+    { status: 'rejected', reason: new Error('limit') },
+    { status: 'fulfilled', value: 1 },
+  ]);
+  jest.useRealTimers();
 });
 
 test.each([
