@@ -9,6 +9,7 @@ import { useSafeAreaInsets } from '@/platform/safeArea';
 import { useUpsellState } from '@/session/upsell';
 import { useRedesignTokens } from '@/ui/redesign';
 import { CustomTabBarV2 } from './CustomTabBarV2';
+import { ErrorBoundary } from './ErrorBoundary';
 import { isRouteAvailable, type TabName, type TabParams } from '@/navigation/routes';
 import { SCREENS, WITHOUT_HEADER } from './screens';
 
@@ -41,6 +42,8 @@ export function MainTabs() {
     <Tab.Navigator
       // A single tab leaves nothing to choose.
       tabBar={(props) => (TABS.length > 1 ? <CustomTabBarV2 {...props} /> : null)}
+      // A tab that fails leaves the others, and with them the way to disconnect.
+      screenLayout={({ children }) => <ErrorBoundary>{children}</ErrorBoundary>}
       screenOptions={{
         ...WITHOUT_HEADER,
         lazy: true,

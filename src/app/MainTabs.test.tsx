@@ -1,0 +1,46 @@
+import { NavigationContainer } from '@react-navigation/native';
+import { fireEvent, render, screen } from '@testing-library/react-native';
+import * as diagnostics from '@/telemetry/diagnostics';
+import type { AuthContextValue } from '@/session/types';
+import { AuthContext } from '@/session/useAuth';
+import { ThemeProvider } from '@/ui/theme';
+import { withScreens } from './testScreens';
+
+jest.useFakeTimers();
+
+let mockIsBroken = true;
+jest.mock('@/screens/home/HomeScreen', () => {
+  const { Text } = require('react-native');
+  return {
+    HomeScreen: () => {
+      if (mockIsBroken) throw new Error('no such field');
+      return <Text>toggle</Text>;
+    },
+  };
+});
+
+withScreens('Settings');
+
+test('a tab that fails leaves the others and can be drawn anew', async () => {
+  const log = jest.spyOn(console, 'error').mockImplementation(() => undefined);
+  jest.spyOn(diagnostics, 'reportError').mockResolvedValue('queued');
+  const { MainTabs } = require('./MainTabs') as typeof import('./MainTabs');
+  render(
+    <ThemeProvider>
+      <AuthContext.Provider value={{ user: null, subscription: null } as unknown as AuthContextValue}>
+        <NavigationContainer>
+          <MainTabs />
+        </NavigationContainer>
+      </AuthContext.Provider>
+    </ThemeProvider>,
+  );
+  screen.getByText('Something went wrong');
+  fireEvent.press(screen.getByRole('tab', { name: 'More' }));
+  await screen.findByText('Settings');
+
+  mockIsBroken = false;
+  fireEvent.press(screen.getByRole('tab', { name: 'Protection' }));
+  fireEvent.press(await screen.findByRole('button', { name: 'Reload' }));
+  screen.getByText('toggle');
+  log.mockRestore();
+});
