@@ -363,6 +363,23 @@ describe('reading the catalogue', () => {
     ]);
   });
 
+  test('keeps the measured pings of servers that a refresh brings again', async () => {
+    const { cache, services, provide } = setUp();
+    provide(line('Sweden'), line('Germany'));
+    const [germany] = await cache.refresh();
+    cache.mergePingResults([{ ...germany!, ping: 40 }]);
+    await settle();
+    provide(line('Finland'), line('Germany'));
+    const pings = (locations: Location[]) => locations.map(({ name, ping }) => [name, ping]);
+    const expected = [
+      ['Finland', undefined],
+      ['Germany', 40],
+    ];
+    expect(pings(await cache.refresh())).toEqual(expected);
+    // After a restart the first refresh may come before anybody has read the disk.
+    expect(pings(await new SubscriptionCache(services).refresh())).toEqual(expected);
+  });
+
   test('stores pings only when they changed, and tells nobody', async () => {
     const { cache, provide } = setUp();
     provide(line('Sweden'), line('Finland'));

@@ -17,7 +17,7 @@ import {
 } from './catalogueEntries';
 import { serializeRoutingOverlay, syncRoutingRulesToNative } from '@/routing/overlay';
 import { overlayFromHappLink } from '@/routing/profileImport';
-import { lowestPing } from '@/servers/pings';
+import { lowestPing, withPingsOf } from '@/servers/pings';
 import { msSince, type CatalogueServices, type CatalogueWork, type VpnMachinePort } from './services';
 import {
   extractHappRoutingLink,
@@ -116,12 +116,7 @@ export class SubscriptionCache {
 
   /** Takes over pings that a screen measured. */
   mergePingResults(measured: readonly Location[]): void {
-    const pings = new Map(measured.map(({ id, ping }) => [id, ping]));
-    const merged = this.memoryLocations.map((location) =>
-      pings.has(location.id) && pings.get(location.id) !== location.ping
-        ? { ...location, ping: pings.get(location.id) }
-        : location,
-    );
+    const merged = withPingsOf(this.memoryLocations, measured);
     if (merged.every((location, index) => location === this.memoryLocations[index])) return;
     this.saveLocations(this.generation, merged).catch(() => {
       // They are measured again soon.
@@ -199,7 +194,7 @@ export class SubscriptionCache {
     const merged = mergeCatalogLocations(parsed.locations, parsed.uriById, backendLocations);
     const { uriById } = merged;
     await until(this.takeRoutingProfile(subscription.text, work));
-    const locations = sortByTitle(merged.locations.map(normalizeLocationMeta));
+    const fresh = sortByTitle(merged.locations.map(normalizeLocationMeta));
 
     await this.storeSubscription(subscription, uriById, work);
     const uris = Object.values(uriById);
@@ -212,8 +207,11 @@ export class SubscriptionCache {
     if (this.services.vpnModule?.saveLteConfigs) {
       const inUse = this.vpnMachine?.getSnapshot().context.location;
       const location = inUse ?? (await until(this.readSelectedLocation()));
-      await write(() => this.sendFailoverPool(failoverPool(location, locations, uriById)));
+      await write(() => this.sendFailoverPool(failoverPool(location, fresh, uriById)));
     }
+    // The subscription doesn't say how far its servers are; what was measured so far stays until the next pass.
+    const known = (await until(this.readCachedLocations())).filter(({ ping }) => ping !== undefined);
+    const locations = withPingsOf(fresh, known);
     await until(this.saveLocations(generation, locations));
     await write(() => storage.setString(REFRESHED_AT_KEY, String(now())));
     if (!work.isCurrent()) return [];

@@ -54,6 +54,16 @@ export async function applyTcpPingsToLocations(
   return copies;
 }
 
+/** The measured pings laid over a list by id; untouched locations keep their identity. */
+export function withPingsOf(locations: readonly Location[], measured: readonly Location[]): Location[] {
+  const pings = new Map(measured.map(({ id, ping }) => [id, ping]));
+  return locations.map((location) =>
+    pings.has(location.id) && pings.get(location.id) !== location.ping
+      ? { ...location, ping: pings.get(location.id) }
+      : location,
+  );
+}
+
 /** Hosts of the user's own network, which say nothing about a server's distance. */
 export function isLocalNetworkHost(host: string): boolean {
   const name = host.trim().toLowerCase().replace(/^\[/, '').replace(/\]$/, '').replace(/\.$/, '');

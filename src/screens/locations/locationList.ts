@@ -1,6 +1,7 @@
 import type { ApiResult } from '@/api/result';
 import type { SubscriptionCache } from '@/catalogue/subscriptionCache';
 import type { Location } from '@/core/records';
+import { withPingsOf } from '@/servers/pings';
 import { createStore, type Store } from '@/tools/store';
 
 interface ListServices {
@@ -68,7 +69,8 @@ export function createLocationList({ catalogue, pingLocations }: ListServices): 
     try {
       const answer = await pingLocations(locations);
       if (answer.success) {
-        change({ locations: withPings(store.get().locations, answer.data) });
+        // Laid over the list of this moment: the catalogue may have changed while the pings were measured.
+        change({ locations: withPingsOf(store.get().locations, answer.data) });
         catalogue.mergePingResults(answer.data);
       }
     } catch {
@@ -87,12 +89,4 @@ export function createLocationList({ catalogue, pingLocations }: ListServices): 
       return load(true);
     },
   };
-}
-
-/** Laid over the list of this moment: the catalogue may have changed while the pings were measured. */
-function withPings(locations: readonly Location[], measured: readonly Location[]): Location[] {
-  const pings = new Map(measured.map(({ id, ping }) => [id, ping]));
-  return locations.map((location) =>
-    pings.has(location.id) ? { ...location, ping: pings.get(location.id) } : location,
-  );
 }
