@@ -31,15 +31,17 @@ test('a return to the front brings the connection and the account up to date, at
     await act(() => jest.advanceTimersByTimeAsync(0));
   };
   const { rerender, unmount } = render(inSession(true, <VpnNativeBridge />));
+  // The tunnel is asked at once, not when the start is over.
+  expect(sync).toHaveBeenCalledTimes(1);
   await comeBackAfter(0);
   await comeBackAfter(4000);
-  expect([sync.mock.calls.length, refreshSubscription.mock.calls.length]).toEqual([1, 1]);
+  expect([sync.mock.calls.length, refreshSubscription.mock.calls.length]).toEqual([3, 1]);
   rerender(inSession(false, <VpnNativeBridge />));
   await comeBackAfter(2000);
-  expect([sync.mock.calls.length, refreshSubscription.mock.calls.length]).toEqual([2, 1]);
+  expect([sync.mock.calls.length, refreshSubscription.mock.calls.length]).toEqual([4, 1]);
   unmount();
   await comeBackAfter(60_000);
-  expect(sync).toHaveBeenCalledTimes(2);
+  expect(sync).toHaveBeenCalledTimes(4);
 });
 
 test('the widget changes its colours with the interface', async () => {

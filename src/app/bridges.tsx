@@ -4,6 +4,7 @@ import { isRunningOnMac } from '@/core/identity';
 import { appState } from '@/platform/appState';
 import { useAuth } from '@/session/useAuth';
 import { syncBackgroundSubscriptionToCache } from '@/vpn/backgroundSubscription';
+import { setAccountReader } from '@/vpn/gates';
 import { prefetchRuleSets } from '@/vpn/nativeBridge';
 import { registerVpnNativeStatusBridge } from '@/vpn/nativeStatusBridge';
 import { registerNetworkSwitchWatcher } from '@/vpn/networkSwitch';
@@ -15,37 +16,39 @@ import { useTheme } from '@/ui/theme';
 
 /** Components that draw nothing: they tie what runs for the whole process to the life of the interface. */
 
-const NATIVE_DELAY_MS = 5500;
+const PREFETCH_DELAY_MS = 5500;
 const RETURN_PERIOD_MS = 5000;
 
 /** Keeps the connection and the subscription in step with what happened outside of the application. */
 export function VpnNativeBridge() {
   const { isAuthenticated, refreshSubscription } = useAuth();
-  useEffect(() => followNative(isAuthenticated, refreshSubscription), [isAuthenticated, refreshSubscription]);
+  useEffect(() => {
+    const stopFollowing = registerVpnNativeStatusBridge();
+    const prefetch = afterInteractions(() => void prefetchRuleSets(), PREFETCH_DELAY_MS);
+    return () => {
+      prefetch.cancel();
+      stopFollowing();
+    };
+  }, []);
+  useEffect(() => setAccountReader(() => refreshSubscription({ force: true })), [refreshSubscription]);
+  useEffect(
+    () => refreshOnReturn(isAuthenticated, refreshSubscription),
+    [isAuthenticated, refreshSubscription],
+  );
   return null;
 }
 
 /** Across changes of the signed-in state, which start the following anew. */
 let lastReturnAt = 0;
 
-function followNative(isSignedIn: boolean, refreshSubscription: () => Promise<void>): () => void {
-  let stopFollowing: (() => void) | undefined;
+function refreshOnReturn(isSignedIn: boolean, refreshSubscription: () => Promise<void>): () => void {
   void syncBackgroundSubscriptionToCache();
-  const start = afterInteractions(() => {
-    stopFollowing = registerVpnNativeStatusBridge();
-    void prefetchRuleSets();
-  }, NATIVE_DELAY_MS);
-  const stopWatching = appState.subscribe((state) => {
+  return appState.subscribe((state) => {
     if (state !== 'active' || Date.now() - lastReturnAt <= RETURN_PERIOD_MS) return;
     lastReturnAt = Date.now();
     void vpnMachine.syncWithNativeTunnelState();
     void syncBackgroundSubscriptionToCache().then(() => (isSignedIn ? refreshSubscription() : undefined));
   });
-  return () => {
-    start.cancel();
-    stopFollowing?.();
-    stopWatching();
-  };
 }
 
 export function WidgetVpnBridge() {

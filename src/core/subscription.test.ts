@@ -107,7 +107,7 @@ describe('the stored access record', () => {
 
   test.each<[string, object | null, string, number, string]>([
     ['paid', { id: 1, isActive: true, expiresAt: at(5) }, 'true', NOW + 5, 'allowed'],
-    ['ended', { id: 1, isActive: true, expiresAt: at(0) }, 'false', NOW, 'subscription_expired'],
+    ['ended', { id: 1, isActive: true, expiresAt: at(0) }, 'true', NOW, 'subscription_expired'],
     [
       'free until its traffic returns',
       { id: 1, status: 'free', canConnect: true, expiresAt: at(-5), trafficResetAt: at(9) },
@@ -127,8 +127,15 @@ describe('the stored access record', () => {
     const native = jest.spyOn(simulated.background.module, 'setVpnAccessState');
     await persistVpnSubscriptionAccess(subscription);
     expect(await stored()).toEqual([flag, String(until)]);
-    expect(native).toHaveBeenLastCalledWith(flag === 'true', reason, until);
+    expect(native).toHaveBeenLastCalledWith(reason === 'allowed', reason, until);
     native.mockRestore();
+  });
+
+  test('what the service has just answered holds against a clock that runs ahead', async () => {
+    const paid = { id: 1, isActive: true, expiresAt: at(-5) };
+    await persistVpnSubscriptionAccess(paid, { isNews: true });
+    const [flag, until] = await stored();
+    expect([flag, Number(until) > Date.now()]).toEqual(['true', true]);
   });
 
   test('a write of an earlier session does nothing, and a failed one does not stop the next', async () => {

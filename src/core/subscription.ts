@@ -12,6 +12,9 @@ export { computeDaysLeftFromExpiresAt, normalizeSubscription } from './subscript
 export const VPN_SUBSCRIPTION_ACCESS_KEY = APP_STORAGE_KEYS.vpnSubscriptionAccess;
 export const VPN_ACCESS_VALID_UNTIL_KEY = APP_STORAGE_KEYS.vpnAccessValidUntil;
 
+/** How long the service's word holds against a clock that runs ahead; the account is read more often than that. */
+const NEWS_HOLD_MS = 3_600_000;
+
 const GIB = 1_073_741_824;
 const inOrder = createSerialChain();
 
@@ -54,19 +57,26 @@ export function shouldShowGuestTrialUi(user: User | null | undefined, subscripti
  * Records whether the tunnel may run and until when, for the connection's gate and the native side.
  * Nothing given means that it may not. A record of an earlier session is never written.
  */
-export function persistVpnSubscriptionAccess(input: unknown): Promise<void> {
+export function persistVpnSubscriptionAccess(
+  input: unknown,
+  /** The service has just answered this: it knows better than the device's clock whether the time has run out. */
+  { isNews = false }: { isNews?: boolean } = {},
+): Promise<void> {
   const isSameSession = storage.sameSession();
   return inOrder(async () => {
     if (!isSameSession()) return;
     const subscription = normalizeSubscription(input);
     const access = resolveSubscriptionAccess(subscription);
-    const end = access.isFreeTier ? subscription?.trafficResetAt : subscription?.expiresAt;
-    const until = parseValidDate(end)?.getTime() ?? 0;
+    const endText = access.isFreeTier ? subscription?.trafficResetAt : subscription?.expiresAt;
+    const end = parseValidDate(endText)?.getTime() ?? 0;
+    const isLate = end <= Date.now();
+    const until = isNews && access.canConnect && isLate ? Date.now() + NEWS_HOLD_MS : end;
     const allowed = access.canConnect && until > Date.now();
 
     await storage.setString(VPN_ACCESS_VALID_UNTIL_KEY, String(until));
     if (!isSameSession()) return;
-    await storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, String(allowed));
+    // Whether the time has run out is judged when it is read.
+    await storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, String(access.canConnect));
     if (!isSameSession()) return;
     const reason = access.trafficExhausted ? 'traffic_limit' : allowed ? 'allowed' : 'subscription_expired';
     tellNativeSide(allowed, reason, until);

@@ -24,7 +24,10 @@ export interface AccountOperations extends Pick<
   SessionActions,
   'setCurrentDeviceIdLocal' | 'refreshSubscription' | 'applySubscriptionUpdate' | 'updateUser'
 > {
-  applySubscriptionToState(raw: unknown, options?: { persistAccess?: boolean }): Promise<SubscriptionAccess>;
+  applySubscriptionToState(
+    raw: unknown,
+    options?: { persistAccess?: boolean; isNews?: boolean },
+  ): Promise<SubscriptionAccess>;
   /** The one way an answer about the account reaches the state. */
   applyMobileMe(me: MobileMe, options?: { guestMode?: boolean }): Promise<SubscriptionAccess>;
   /** The same, for callers that don't know whether it is a guest. */
@@ -65,12 +68,12 @@ export function accountOperations(session: Session): AccountOperations {
   }
 
   return {
-    async applySubscriptionToState(raw, { persistAccess = true } = {}) {
+    async applySubscriptionToState(raw, { persistAccess = true, isNews = false } = {}) {
       const subscription = normalizeSubscription(raw);
       const access = resolveSubscriptionAccess(subscription);
       services.analytics.setUserStatus(access.status);
       session.set({ subscription, trialDaysLeft: access.daysLeft });
-      const written = persistVpnSubscriptionAccess(subscription);
+      const written = persistVpnSubscriptionAccess(subscription, { isNews });
       if (persistAccess) await written;
       else written.catch(() => undefined);
       return access;
@@ -79,7 +82,7 @@ export function accountOperations(session: Session): AccountOperations {
     async applyMobileMe(me, { guestMode = false } = {}) {
       const same = session.sameAccount();
       appliedAtEpoch = storage.getSessionEpoch();
-      const access = await session.applySubscriptionToState(me.subscription);
+      const access = await session.applySubscriptionToState(me.subscription, { isNews: true });
       const subscription = normalizeSubscription(me.subscription);
       const user: User = me.user ?? { id: '', telegramId: null, name: `user${subscription?.id ?? ''}` };
       const storedRole = normalizeRole(await storage.getString(APP_STORAGE_KEYS.userRole));

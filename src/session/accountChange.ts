@@ -191,7 +191,7 @@ export function accountChange(session: Session): AccountChange {
           access.isTrial ? writeFlag(APP_STORAGE_KEYS.installationTrialUsed, true) : undefined,
           isBound || isGuestMode ? writeFlag(APP_STORAGE_KEYS.deviceRegistered, true) : undefined,
           saveOfflineSession({ user, subscription }),
-          persistVpnSubscriptionAccess(subscription),
+          persistVpnSubscriptionAccess(subscription, { isNews: true }),
         ]);
         // A screen that was drawn meanwhile may have asked without a token.
         await wipeQueryCache();

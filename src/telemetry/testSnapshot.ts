@@ -30,6 +30,7 @@ export function snapshotOf(state: VPNState, context: Partial<VPNContext> = {}): 
     updatedAt: new Date(),
     reconnectScheduledAt: null,
     isStarting: false,
+    isTunnelKnown: true,
   };
 }
 

@@ -9,7 +9,7 @@ import { simulated } from '@/platform/testing';
 import { subscribeVpnStatus } from '@/platform/vpnModule';
 import { DefaultVPNConnector } from './connector';
 import { setDeviceSlotBlocked } from './deviceSlot';
-import { isVpnConsentRequested, resolveAndroidVpnConsent } from './gates';
+import { isVpnConsentRequested, resolveAndroidVpnConsent, setAccountReader } from './gates';
 import { DEFAULT_RETRY_CONFIG, timeoutsForPlatform } from './rules';
 import { VPNError, type VPNSnapshot } from './types';
 import { VPNStateMachine } from './VPNStateMachine';
@@ -291,7 +291,8 @@ describe('disconnecting', () => {
     await pass(12_000);
     await stopped;
     expect(machine.getSnapshot()).toMatchObject({
-      state: 'idle',
+      // The tunnel still runs, and a further press stops it.
+      state: 'connected',
       context: { error: { code: 'DISCONNECTION_FAILED' } },
     });
 
@@ -336,6 +337,16 @@ describe('a tunnel that drops', () => {
     expect(context().error).toMatchObject({ code: 'CONFIG_FETCH_FAILED', message: 'no network' });
     await pass(60_000);
     expect(fetchConfig).toHaveBeenCalledTimes(3);
+  });
+
+  it('is noticed also when nobody tells of it', async () => {
+    vpn.dieSilently();
+    await pass(1000);
+    expect(state()).toBe('connected');
+    await pass(1000);
+    expect(state()).toBe('idle');
+    await pass(2000);
+    expect(vpn.connectedUri()).toBe(uriOf(berlin));
   });
 
   it('is no longer announced once the session refuses to bring it back', async () => {
@@ -492,6 +503,20 @@ describe('a tunnel from outside', () => {
       state: 'connected',
       context: { location: frankfurt, vlessConfig: uriOf(frankfurt) },
     });
+  });
+
+  it('runs on over the end of a plan that has renewed, and stops when the account confirms the end', async () => {
+    vpn.startFromOutside(uriOf(berlin));
+    await storage.setString(VPN_ACCESS_VALID_UNTIL_KEY, String(Date.now() - 1000));
+    setAccountReader(() => storage.setString(VPN_ACCESS_VALID_UNTIL_KEY, String(Date.now() + 1000)));
+    await machine.syncWithNativeTunnelState();
+    expect(state()).toBe('connected');
+
+    await pass(1000);
+    setAccountReader(async () => undefined);
+    await machine.syncWithNativeTunnelState();
+    expect(state()).toBe('idle');
+    expect(vpn.connectedUri()).toBeNull();
   });
 
   it('is stopped when nobody may use it', async () => {

@@ -19,7 +19,7 @@ import {
   normalizeVpnError,
   vpnError,
 } from './errors';
-import { isVpnSessionAllowed, requestAndroidVpnConsent } from './gates';
+import { confirmVpnAccess, requestAndroidVpnConsent } from './gates';
 import { chooseLocation, pickSameCountryFallback, resolveLocationForUri } from './locations';
 import { isVPNModuleAvailable, readTunnelStatus } from './nativeBridge';
 import { refreshPresencePulse } from './presencePulse';
@@ -51,6 +51,8 @@ type NativeStatusDetails = Omit<VPNStatusEvent, 'isConnected'>;
 
 const STATS_PERIOD_MS = 1000;
 const HEARTBEAT_PERIOD_MS = 60_000;
+/** One reading may fall into a move to another server. */
+const LOST_AFTER_READINGS = 2;
 /** Ticks that changed nothing but the byte counters are told every third time. */
 const STATS_EMIT_EVERY = 3;
 
@@ -81,6 +83,9 @@ export class VPNStateMachine {
   private _connectCall: Promise<boolean> | null = null;
   /** A connect was asked for and has no state of its own yet: the choice of a server can take seconds. */
   private _isStarting = false;
+  private _isTunnelKnown = !isVPNModuleAvailable();
+  /** How often in a row the tunnel was read as gone while the machine took it for running. */
+  private _readingsWithoutTunnel = 0;
   /** The user wants to be connected; only then does the machine reconnect. */
   private _shouldStayConnected = false;
   private _autoReconnectTimer: Timer | null = null;
@@ -119,6 +124,7 @@ export class VPNStateMachine {
       updatedAt: this._updatedAt,
       reconnectScheduledAt: this._autoReconnectAt ?? this._retryWait?.at ?? null,
       isStarting: this._isStarting && this._in('idle', 'error'),
+      isTunnelKnown: this._isTunnelKnown,
     };
   }
 
@@ -172,7 +178,7 @@ export class VPNStateMachine {
     };
 
     this._shouldStayConnected = true;
-    if (!(await isVpnSessionAllowed())) return refuse();
+    if (!(await confirmVpnAccess())) return refuse();
     if (isDeviceSlotBlocked()) return refuse();
     if (!this._shouldStayConnected) return true;
     if (!(await requestAndroidVpnConsent())) return refuse();
@@ -187,6 +193,11 @@ export class VPNStateMachine {
       if (superseded()) return false;
     }
     if (this._state === 'error') this._transition('idle', NO_FAILURE);
+    if (this._in('connected') && this._context.error) {
+      // The new tunnel takes the place of the one that couldn't be stopped.
+      this._stopStatsTimer();
+      this._transition('idle', NO_TUNNEL);
+    }
     if (!this._canTransitionTo('loading_config')) return true;
 
     this._disconnectRequested = false;
@@ -242,7 +253,7 @@ export class VPNStateMachine {
   /** Tries a failed connect again after a growing wait. */
   async retry(): Promise<void> {
     const version = this.connectionIntentVersion;
-    const allowed = await isVpnSessionAllowed();
+    const allowed = await confirmVpnAccess();
     const { location, error, attempts } = this._context;
     if (!allowed || this.connectionIntentVersion !== version || this._state !== 'error') return;
     if (!error?.retryable || attempts >= this.retryConfig.maxAttempts) return;
@@ -304,6 +315,7 @@ export class VPNStateMachine {
 
   notifyNativeVpnStatus(isConnected: boolean, details: NativeStatusDetails = {}): void {
     this._nativeEventSeq += 1;
+    if (!isConnected) this._noteTunnelKnown();
     const cause = normalizeDisconnectCause(details.disconnectCause);
     const stop = isConnected ? '' : ` cause=${cause} raw=${details.disconnectCause ?? ''}`;
     const switched = details.serverSwitched ? ' serverSwitched=true' : '';
@@ -311,7 +323,7 @@ export class VPNStateMachine {
 
     if (isConnected) {
       this._isNativeComingBack = false;
-      ignoreFailure(this._onNativeConnected(details));
+      ignoreFailure(this._onNativeConnected(details).finally(() => this._noteTunnelKnown()));
       return;
     }
     const mayBeEcho = cause === 'user' || cause === 'configChanged';
@@ -389,12 +401,19 @@ export class VPNStateMachine {
   /** Compares the machine with the running tunnel: takes over one it doesn't know, drops one that is gone. */
   async syncWithNativeTunnelState(): Promise<void> {
     const superseded = this._watchForNews();
-    const allowed = await isVpnSessionAllowed();
+    const allowed = await confirmVpnAccess();
     if (superseded()) return;
-    if (!allowed) return this._disconnectNativeIfStillConnected();
+    if (!allowed) {
+      await this._disconnectNativeIfStillConnected();
+      return this._noteTunnelKnown();
+    }
     const status = await readTunnelStatus();
     if (!status || superseded()) return;
+    await this._compareWith(status, superseded);
+    this._noteTunnelKnown();
+  }
 
+  private async _compareWith(status: NativeTunnelStatus, superseded: () => boolean): Promise<void> {
     if (!status.isConnected) {
       if (this._state !== 'connected') return;
       this._stopStatsTimer();
@@ -427,7 +446,7 @@ export class VPNStateMachine {
 
   private async _onNativeConnected(details: NativeStatusDetails): Promise<void> {
     const superseded = this._watchForNews();
-    const allowed = await isVpnSessionAllowed();
+    const allowed = await confirmVpnAccess();
     if (superseded()) return;
     if (!allowed) {
       this._endIntent();
@@ -458,6 +477,12 @@ export class VPNStateMachine {
     this._autoReconnectAttempts = 0;
   }
 
+  private _noteTunnelKnown(): void {
+    if (this._isTunnelKnown) return;
+    this._isTunnelKnown = true;
+    this._emit();
+  }
+
   /** Becomes connected to a tunnel that something else started. */
   private _adoptTunnel(startedAt: Date | null, patch: Partial<VPNContext> = {}): void {
     this._transition('connected', {
@@ -486,7 +511,8 @@ export class VPNStateMachine {
     }
     // As the machine's operation, so that a connect asked for meanwhile waits until the old tunnel is gone.
     await this._run(async () => {
-      const error = await this._stopNativeTunnel();
+      const { error, isUp } = await this._stopNativeTunnel();
+      if (isUp) return this._showTunnelLeftUp(error);
       this._stopStatsTimer();
       // The user still has to learn why the connect failed.
       if (this._isUnstable()) return;
@@ -621,22 +647,33 @@ export class VPNStateMachine {
   private async _doDisconnect(): Promise<void> {
     this._stopStatsTimer();
     this._pendingNativeServerSwitch = null;
-    const error = await this._stopNativeTunnel();
+    const { error, isUp } = await this._stopNativeTunnel();
+    if (isUp && !this._connectCall) return this._showTunnelLeftUp(error);
     const { stats } = this._context;
     this._transition('idle', { ...NO_TUNNEL, error, stats: error ? stats : NO_STATS });
     // A connect that was asked for meanwhile goes on by itself.
     if (!this._connectCall) this._scheduleAutoReconnect(this._context.location);
   }
 
+  /** What couldn't be stopped still protects; the next press stops it. */
+  private _showTunnelLeftUp(error: VPNError | null): void {
+    const connectedAt = this._context.connectedAt ?? new Date();
+    if (this._in('connected')) this._tellError(error);
+    else this._transition('connected', { error, connectedAt, connectionTime: secondsSince(connectedAt) });
+    this._startStatsTimer();
+  }
+
   /** The connector never admits a failed stop, so the tunnel is asked whether it still runs. */
-  private async _stopNativeTunnel(): Promise<VPNError | null> {
+  private async _stopNativeTunnel(): Promise<{ error: VPNError | null; isUp: boolean }> {
     const failure = () => vpnError('DISCONNECTION_FAILED', 'disconnectionTimeout');
     this._markOwnNativeDisconnect();
     try {
       await withTimeout(this.connector.disconnect(), this.timeouts.disconnectMs, failure);
-      return (await readTunnelStatus())?.isConnected ? failure() : null;
+      const isUp = (await readTunnelStatus())?.isConnected === true;
+      return { error: isUp ? failure() : null, isUp };
     } catch (raised) {
-      return normalizeVpnError(raised, 'DISCONNECTION_FAILED');
+      const isUp = (await readTunnelStatus())?.isConnected === true;
+      return { error: normalizeVpnError(raised, 'DISCONNECTION_FAILED'), isUp };
     } finally {
       this._isNativeComingBack = false;
       this._markOwnNativeDisconnect();
@@ -704,6 +741,7 @@ export class VPNStateMachine {
 
   private _startStatsTimer(): void {
     this._stopStatsTimer();
+    this._readingsWithoutTunnel = 0;
     this._statsTimer = setInterval(() => ignoreFailure(this._statsTick()), STATS_PERIOD_MS);
   }
 
@@ -715,6 +753,9 @@ export class VPNStateMachine {
     const read = await this.connector.getStats().catch(() => null);
     this._statsTickInFlight = false;
     if (!read || !this._in('connected')) return;
+    this._readingsWithoutTunnel = read.isConnected ? 0 : this._readingsWithoutTunnel + 1;
+    if (this._readingsWithoutTunnel >= LOST_AFTER_READINGS) return this._onTunnelDropped('unknown');
+    if (!read.isConnected) return;
 
     const { connectedAt } = this._context;
     const now = connectedAt ? secondsSince(connectedAt) : 0;
@@ -757,7 +798,7 @@ export class VPNStateMachine {
 
   private async _disconnectWhenAccessEnded(): Promise<void> {
     const version = this.connectionIntentVersion;
-    if (await isVpnSessionAllowed()) return;
+    if (await confirmVpnAccess()) return;
     if (this.connectionIntentVersion === version && this._state === 'connected') await this.disconnect();
   }
 
@@ -805,6 +846,7 @@ export class VPNStateMachine {
     }
     this._context = { ...this._context, ...patch };
     this._state = target;
+    this._isTunnelKnown = true;
     this._updatedAt = new Date();
 
     if (target === 'connected') {
@@ -817,7 +859,7 @@ export class VPNStateMachine {
       this._controlTrafficFailedIds.clear();
       this._startActivityHeartbeat();
       ignoreFailure(refreshPresencePulse());
-      ignoreFailure(trackVpnConnectedPushEvent());
+      if (previous !== 'disconnecting') ignoreFailure(trackVpnConnectedPushEvent());
     } else if (previous === 'connected') {
       this._stopActivityHeartbeat();
       this._touchCurrentDeviceActivity('disconnected', { force: true });

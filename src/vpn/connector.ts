@@ -9,7 +9,7 @@ import { syncRoutingRulesToNative } from '@/routing/overlay';
 import { accessNotActiveError, vpnError } from './errors';
 import { readTunnelStatus, VPNNativeModule } from './nativeBridge';
 import { refreshPresencePulse } from './presencePulse';
-import type { VPNConnector, VPNError, VPNStats } from './types';
+import type { VPNConnector, VPNError, TunnelReading } from './types';
 
 /** Prepares the native module and starts, stops and reads its tunnel. */
 export class DefaultVPNConnector implements VPNConnector {
@@ -38,9 +38,11 @@ export class DefaultVPNConnector implements VPNConnector {
     }
   }
 
-  async getStats(): Promise<VPNStats | null> {
+  async getStats(): Promise<TunnelReading | null> {
     const status = await readTunnelStatus();
-    return status && { bytesReceived: status.bytesReceived ?? 0, bytesSent: status.bytesSent ?? 0 };
+    if (!status) return null;
+    const { isConnected, bytesReceived = 0, bytesSent = 0 } = status;
+    return { isConnected, bytesReceived, bytesSent };
   }
 }
 

@@ -5,20 +5,49 @@ import { VPN_ACCESS_VALID_UNTIL_KEY, VPN_SUBSCRIPTION_ACCESS_KEY } from '@/core/
 import { withTimeout } from '@/tools/withTimeout';
 import { VPNNativeModule } from './nativeBridge';
 
-/** Whether somebody is signed in here whose access lets the tunnel run now. */
-export async function isVpnSessionAllowed(): Promise<boolean> {
+type VpnAccess =
+  | 'allowed'
+  /** Its time has run out on this device; the plan may have renewed since. */
+  | 'ended'
+  | 'refused';
+
+/** What is stored about the access of whoever is signed in here. */
+async function readVpnAccess(): Promise<VpnAccess> {
   const isSameSession = storage.sameSession();
   try {
-    if (!(await storage.getAuthToken())) return false;
+    if (!(await storage.getAuthToken())) return 'refused';
     const [access, validUntil] = await Promise.all([
       storage.getString(VPN_SUBSCRIPTION_ACCESS_KEY),
       storage.getString(VPN_ACCESS_VALID_UNTIL_KEY),
     ]);
     const end = Number(validUntil);
-    return isSameSession() && access === 'true' && Number.isFinite(end) && end > Date.now();
+    if (!isSameSession() || access !== 'true' || !Number.isFinite(end)) return 'refused';
+    return end > Date.now() ? 'allowed' : 'ended';
   } catch {
-    return false;
+    return 'refused';
   }
+}
+
+/** Whether somebody is signed in here whose access lets the tunnel run now. */
+export async function isVpnSessionAllowed(): Promise<boolean> {
+  return (await readVpnAccess()) === 'allowed';
+}
+
+const ACCOUNT_LIMIT_MS = 12_000;
+
+let readAccount: () => Promise<unknown> = async () => undefined;
+
+/** The session gives its way to read the account anew. */
+export function setAccountReader(read: () => Promise<unknown>): void {
+  readAccount = read;
+}
+
+/** Like `isVpnSessionAllowed`, but where only the time has run out, the account is read first: it may have renewed. */
+export async function confirmVpnAccess(): Promise<boolean> {
+  const access = await readVpnAccess();
+  if (access !== 'ended') return access === 'allowed';
+  await withTimeout(readAccount(), ACCOUNT_LIMIT_MS, () => undefined).catch(() => undefined);
+  return isVpnSessionAllowed();
 }
 
 const CONSENT_TIMEOUT_MS = 5000;

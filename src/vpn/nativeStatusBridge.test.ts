@@ -7,7 +7,7 @@ import { vpnMachine } from './vpnMachine';
 const { vpn } = simulated;
 const state = () => vpnMachine.getSnapshot().state;
 
-it('takes over a running tunnel soon after the start and follows it until removed', async () => {
+it('takes over a running tunnel at once and follows it until removed', async () => {
   jest.useFakeTimers();
   jest.spyOn(apiService, 'touchCurrentDeviceActivity').mockResolvedValue({ success: true, data: null });
   jest.spyOn(apiService, 'getPulseToken').mockResolvedValue({ success: false, error: 'none' });
@@ -15,9 +15,9 @@ it('takes over a running tunnel soon after the start and follows it until remove
   vpn.startFromOutside('vless://running');
 
   const remove = registerVpnNativeStatusBridge();
-  await jest.advanceTimersByTimeAsync(2799);
-  expect(state()).toBe('idle');
-  await jest.advanceTimersByTimeAsync(100);
+  expect(vpnMachine.getSnapshot().isTunnelKnown).toBe(false);
+  await jest.advanceTimersByTimeAsync(10);
+  expect(vpnMachine.getSnapshot().isTunnelKnown).toBe(true);
   expect(state()).toBe('connected');
 
   vpn.drop('user');

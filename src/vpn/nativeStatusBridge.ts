@@ -3,7 +3,8 @@ import { subscribeVpnStatus } from '@/platform/vpnModule';
 import { isVPNModuleAvailable } from './nativeBridge';
 import { vpnMachine } from './vpnMachine';
 
-const FIRST_SYNC_DELAY_MS = 2800;
+/** Once more when the start is over: the native side may have been too busy to answer. */
+const SECOND_SYNC_DELAY_MS = 2800;
 
 /** Lets the state machine follow the native tunnel; the result ends that. */
 export function registerVpnNativeStatusBridge(): () => void {
@@ -11,9 +12,11 @@ export function registerVpnNativeStatusBridge(): () => void {
   const unsubscribe = subscribeVpnStatus(({ isConnected, ...details }) =>
     vpnMachine.notifyNativeVpnStatus(Boolean(isConnected), details),
   );
-  const start = afterInteractions(() => void vpnMachine.syncWithNativeTunnelState(), FIRST_SYNC_DELAY_MS);
+  const sync = () => void vpnMachine.syncWithNativeTunnelState().catch(() => undefined);
+  sync();
+  const again = afterInteractions(sync, SECOND_SYNC_DELAY_MS);
   return () => {
-    start.cancel();
+    again.cancel();
     unsubscribe();
   };
 }

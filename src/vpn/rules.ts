@@ -9,7 +9,8 @@ export const VALID_TRANSITIONS: Readonly<Record<VPNState, readonly VPNState[]>> 
   loading_config: ['connecting', 'idle', 'error'],
   connecting: ['connected', 'disconnecting', 'error'],
   connected: ['disconnecting', 'idle'],
-  disconnecting: ['idle', 'error'],
+  // A stop that failed leaves the tunnel up.
+  disconnecting: ['idle', 'connected', 'error'],
   error: ['idle', 'loading_config', 'connected'],
 };
 

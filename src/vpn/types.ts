@@ -34,6 +34,10 @@ export interface VPNStats {
   bytesSent: number;
 }
 
+export interface TunnelReading extends VPNStats {
+  isConnected: boolean;
+}
+
 export interface VPNContext {
   /** The location in use, or the last one used. */
   location: Location | null;
@@ -57,6 +61,8 @@ export interface VPNSnapshot {
   reconnectScheduledAt: number | null;
   /** A connect was asked for, and the machine still works out where to. */
   isStarting: boolean;
+  /** False from the start until the native side has said whether a tunnel runs. */
+  isTunnelKnown: boolean;
 }
 
 /** Why the native side says that the tunnel stopped. */
@@ -93,5 +99,5 @@ export interface VPNConnector {
   connect(uri: string, engineId: string, signal: AbortSignal): Promise<boolean>;
   /** Never raises. */
   disconnect(): Promise<boolean>;
-  getStats(): Promise<VPNStats | null>;
+  getStats(): Promise<TunnelReading | null>;
 }

@@ -7,6 +7,8 @@ import { vpnMachine } from './vpnMachine';
 /** The connection as screens show it. */
 export interface VpnViewState {
   state: VPNState;
+  /** False while nobody knows yet whether a tunnel runs: neither may be claimed. */
+  isKnown: boolean;
   isIdle: boolean;
   isLoadingConfig: boolean;
   isConnecting: boolean;
@@ -66,11 +68,12 @@ vpnMachine.subscribe((snapshot) => {
   });
 });
 
-function sessionView({ state, context, isStarting }: VPNSnapshot): VpnViewState {
+function sessionView({ state, context, isStarting, isTunnelKnown }: VPNSnapshot): VpnViewState {
   const { location, error, attempts } = context;
   const hasError = state === 'error';
   return {
     state,
+    isKnown: isTunnelKnown,
     isIdle: state === 'idle',
     isLoadingConfig: state === 'loading_config',
     isConnecting: state === 'connecting',
@@ -100,7 +103,7 @@ function trafficView(snapshot: VPNSnapshot): VpnViewStateWithTraffic {
 
 function isSameSession(a: VpnViewState, b: VpnViewState): boolean {
   return (
-    isSameBy(a, b, ['state', 'isBusy', 'attempts']) &&
+    isSameBy(a, b, ['state', 'isKnown', 'isBusy', 'attempts']) &&
     isSameBy(a.error, b.error, ['code', 'message', 'retryable']) &&
     isSameBy(a.location, b.location, ['id', 'ping', 'name'])
   );

@@ -68,6 +68,10 @@ describe('in step with the connection', () => {
   it('shows a tunnel that something else started, with its own start time', async () => {
     await storage.setSelectedLocation(paris);
     await pass(300);
+    // Nobody knows yet whether a tunnel runs.
+    expect(background.widget()).toEqual({});
+    await done(vpnMachine.syncWithNativeTunnelState());
+    await pass(300);
     expect(background.widget()).toMatchObject({
       isConnected: false,
       locationId: 'paris',

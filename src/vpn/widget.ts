@@ -85,7 +85,7 @@ export function installWidgetSnapshotSync(): () => void {
   async function push(): Promise<void> {
     const snapshot = vpnMachine.getSnapshot();
     // On the way from one to the other, the widget keeps its last picture.
-    if (!['connected', 'idle', 'error'].includes(snapshot.state)) return;
+    if (!snapshot.isTunnelKnown || !['connected', 'idle', 'error'].includes(snapshot.state)) return;
     newest += 1;
     const mine = newest;
     const shown = await readShown(snapshot);

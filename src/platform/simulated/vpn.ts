@@ -237,6 +237,11 @@ export const simulatedVpn = {
     lastRequest++;
     stop({ disconnectCause });
   },
+  /** The tunnel's process dies, and nobody is left to tell of it. */
+  dieSilently(): void {
+    clearTimeout(restoration);
+    keep({ uri: null, startedAt: 0 });
+  },
   /** The system loses the tunnel and brings it back by itself. */
   dropAndRestore(afterMs = 3000): void {
     const { uri } = state();

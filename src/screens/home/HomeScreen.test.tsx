@@ -45,6 +45,7 @@ beforeEach(async () => {
   await storage.setVlessUriById({ 'se-1': URI });
   simulated.vpn.setPing('se1.example.org', 42);
   simulated.vpn.grant({ permission: true, dataConsent: true });
+  await vpnMachine.syncWithNativeTunnelState();
 });
 afterEach(async () => {
   const closed = vpnMachine.disconnect();

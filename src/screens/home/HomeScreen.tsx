@@ -54,7 +54,7 @@ export function HomeScreen() {
   const { refreshSubscription, initialSubscriptionSyncPending, deviceLimitBlocker } = useAuth();
   const { hasVpnAccess } = useUpsellState();
   const session = useVpnSession();
-  const { isBusy, isConnected, isDisconnecting, hasError } = session;
+  const { isKnown, isBusy, isConnected, isDisconnecting, hasError } = session;
   const [toast, setToast] = useState<string | null>(null);
 
   const isReady = useReady();
@@ -66,6 +66,7 @@ export function HomeScreen() {
   const isOnline = useNetworkStatus();
   const view = describeConnection(
     {
+      isKnown,
       isBusy,
       isConnected,
       isDisconnecting,
@@ -90,9 +91,9 @@ export function HomeScreen() {
 
   const streakDays = streak.current;
   useEffect(() => {
-    if (!isReady) return;
+    if (!isReady || !isKnown) return;
     pushSnapshot({ isConnected, isAutomatic, location: presented, streakDays }).catch(() => undefined);
-  }, [isReady, isConnected, isAutomatic, presented, streakDays, language]);
+  }, [isReady, isKnown, isConnected, isAutomatic, presented, streakDays, language]);
 
   const [toggle] = useState(() => createConnectToggle(toggleServices));
   const waitForFirstChoice = async () => {
@@ -102,6 +103,7 @@ export function HomeScreen() {
     return first;
   };
   const pressToggle = async () => {
+    if (!isKnown && !isBusy) return;
     const { isReconnectPending } = view;
     const answer = await toggle.press({
       isBusy,

@@ -3,6 +3,8 @@ import type { Location } from '@/core/records';
 import type { Translate } from '@/i18n/useTranslation';
 
 export interface ConnectionFacts {
+  /** Whether the tunnel has been asked; until then nothing is claimed about it. */
+  isKnown: boolean;
   isBusy: boolean;
   isConnected: boolean;
   isDisconnecting: boolean;
@@ -43,6 +45,17 @@ export function describeConnection(facts: ConnectionFacts, t: Translate): Connec
     isReconnectPending,
     isSettingUp: isReconnectPending || isWaiting || (isBusy && !isConnected && !isDisconnecting),
   };
+  if (!facts.isKnown && !isBusy) {
+    return {
+      ...common,
+      display: 'connecting',
+      status: t('common.wait'),
+      statusTone: 'inkDim',
+      dotTone: 'inkDim',
+      subtitle: '',
+      hint: '',
+    };
+  }
   if (isBusy || isDisconnecting || isReconnectPending || isWaiting) {
     const way = isDisconnecting ? 'disconnecting' : isReconnectPending ? 'reconnecting' : 'connecting';
     return {
