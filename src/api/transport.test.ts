@@ -2,6 +2,7 @@ import { getDeviceId } from '@/core/identity';
 import { storage } from '@/core/storage';
 
 import { resultOf } from './endpoints/envelope';
+import { simulated } from '@/platform/testing';
 import { TransportFailure } from './http';
 import { isPublicEndpoint } from './publicPaths';
 import { handleError } from './result';
@@ -142,6 +143,22 @@ describe('an answer of 401', () => {
     await storage.clearAuth();
     expect(await statusOf(client.get('/me/'))).toBe(401);
     expect(first.seen).toHaveLength(4);
+    expect(authError).not.toHaveBeenCalled();
+  });
+
+  test('a keychain that fails at the refresh costs neither the new refresh token nor the session', async () => {
+    const { client } = await backends(
+      expiring({ body: { data: { accessToken: 'new', refreshToken: 'r2' } } }),
+    );
+    simulated.keychain.controls.failNext('setGenericPassword');
+    expect(await statusOf(client.get('/a/'))).toBe('answered');
+    expect([await storage.getAuthToken(), await storage.getRefreshToken()]).toEqual(['new', 'r2']);
+
+    await storage.setAuthToken('old');
+    // Three for the installation id, three for the refresh token.
+    for (let times = 0; times < 6; times++) simulated.keychain.controls.failNext('getGenericPassword');
+    expect(await statusOf(client.get('/a/'))).toBe(401);
+    expect(await storage.getRefreshToken()).toBe('r2');
     expect(authError).not.toHaveBeenCalled();
   });
 

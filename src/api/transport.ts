@@ -129,12 +129,20 @@ export class Transport {
     const accessToken = payload?.accessToken || payload?.access_token;
     const refreshToken = payload?.refreshToken || payload?.refresh_token;
     if (!accessToken) throw new Error('Refresh response missing access token');
-    await storage.setAuthToken(String(accessToken));
-    if (!refreshToken) return { accessToken: String(accessToken) };
-    // A logout meanwhile must not leave the old account's refresh token behind.
-    requireEpoch(epoch);
-    await storage.setRefreshToken(String(refreshToken));
-    return { accessToken: String(accessToken), refreshToken: String(refreshToken) };
+    const tokens: RefreshedTokens = { accessToken: String(accessToken) };
+    if (refreshToken) tokens.refreshToken = String(refreshToken);
+    if (tokens.refreshToken) {
+      // First, and with a second try: the old one is spent, while a lost access token is only renewed once more.
+      const keep = () => storage.setRefreshToken(tokens.refreshToken!);
+      await keep().catch(() => {
+        requireEpoch(epoch);
+        return keep();
+      });
+      // A logout meanwhile must not leave the old account's access token behind.
+      requireEpoch(epoch);
+    }
+    await storage.setAuthToken(tokens.accessToken);
+    return tokens;
   }
 
   /** Sends, then lets each rule in turn answer the failure that the one before it passed on. */
@@ -193,11 +201,11 @@ export class Transport {
     // The refresh token is read first: if another request renews the tokens meanwhile, the access token
     // read after it is already the new one, and the spent refresh token isn't used.
     const refreshToken = await storage.getRefreshToken().catch(() => undefined);
-    const storedToken = await storage.getAuthToken();
+    const storedToken = await storage.getAuthToken().catch(() => undefined);
     requireEpoch(epoch);
     if (storedToken && storedToken !== request._authToken) return this.resend(request, { _retry: true });
 
-    if (refreshToken === undefined) throw failure; // unreadable isn't absent
+    if (refreshToken === undefined || storedToken === undefined) throw failure; // unreadable isn't absent
     if (!refreshToken) {
       await storage.clearAuth();
       requireEpoch(epoch);

@@ -4,7 +4,7 @@ import { keychain } from '@/platform/keychain';
 import { keyValueStore } from '@/platform/keyValueStore';
 import { randomUUID } from '@/platform/random';
 import { VPNNativeModule } from '@/platform/vpnModule';
-import { createSecureValueStore, keychainService } from './secureStore';
+import { createSecureValueStore, keychainService, readSecret } from './secureStore';
 import { createSerialChain } from '@/tools/serialChain';
 import { singleFlight } from '@/tools/singleFlight';
 
@@ -26,8 +26,8 @@ export const getDeviceId = singleFlight(async (): Promise<string> => {
 });
 
 export async function getSecureInstallationId(): Promise<string | null> {
-  const entry = await keychain.getGenericPassword({ service: SERVICE }).catch(() => false as const);
-  if (entry && entry.password) return entry.password;
+  const secret = await readSecret(SERVICE).catch(() => null);
+  if (secret) return secret;
   for (const mirror of MIRRORS) {
     const id = await keyValueStore.getItem(mirror);
     if (id) {

@@ -1,7 +1,10 @@
 import { APP_STORAGE_KEYS } from './storageKeys';
 import { keychain } from '@/platform/keychain';
 import { keyValueStore } from '@/platform/keyValueStore';
+import { delay } from '@/tools/withTimeout';
 import { APPLICATION_ID } from './constants';
+
+const READ_PAUSES_MS = [50, 250];
 
 /** One keychain entry. A value still lying under the plain legacy key moves into it on the first read. */
 export interface SecureValueStore {
@@ -11,7 +14,27 @@ export interface SecureValueStore {
 }
 
 export function createSecureValueStore(service: string, legacyKey?: string): SecureValueStore {
-  return createEntry(service, 'corvath_secure_value', legacyKey);
+  // What can't be read can be fetched again from the backend.
+  return createEntry(service, 'corvath_secure_value', legacyKey, (name) =>
+    readSecret(name).catch(() => null),
+  );
+}
+
+/** The text of a keychain entry. A busy keychain fails now and then: only one that goes on failing rejects. */
+export async function readSecret(service: string): Promise<string | null> {
+  for (const pause of READ_PAUSES_MS) {
+    try {
+      return await readOnce(service);
+    } catch {
+      await delay(pause);
+    }
+  }
+  return readOnce(service);
+}
+
+async function readOnce(service: string): Promise<string | null> {
+  const entry = await keychain.getGenericPassword({ service });
+  return (entry && entry.password) || null;
 }
 
 /** The full service name of one of the application's keychain entries. */
@@ -33,7 +56,12 @@ export const setSecureRefreshToken = refreshToken.set;
 export const getSecureRefreshToken = refreshToken.get;
 export const clearSecureRefreshToken = refreshToken.clear;
 
-function createEntry(service: string, account: string, legacyKey?: string): SecureValueStore {
+function createEntry(
+  service: string,
+  account: string,
+  legacyKey?: string,
+  read: (service: string) => Promise<string | null> = readSecret,
+): SecureValueStore {
   async function removeLegacy(): Promise<void> {
     if (legacyKey) await keyValueStore.removeItem(legacyKey);
   }
@@ -44,9 +72,8 @@ function createEntry(service: string, account: string, legacyKey?: string): Secu
   }
 
   async function get(): Promise<string | null> {
-    // An unreadable keychain counts as an empty one: the user signs in again instead of being stuck.
-    const entry = await keychain.getGenericPassword({ service }).catch(() => false as const);
-    if (entry && entry.password) return entry.password;
+    const secret = await read(service);
+    if (secret) return secret;
     const legacy = legacyKey ? await keyValueStore.getItem(legacyKey) : null;
     if (!legacy) return null;
     await set(legacy);

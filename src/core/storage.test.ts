@@ -52,6 +52,25 @@ describe('the auth token', () => {
     expect(await storage.getAuthToken()).toBe(expected);
   });
 
+  test('survives a keychain that fails for a moment, and isn’t taken for absent when it fails for longer', async () => {
+    await storage.setAuthToken('kept');
+    storage = restart();
+    keychain.failNext('getGenericPassword');
+    expect(await storage.getAuthToken()).toBe('kept');
+
+    storage = restart();
+    for (let times = 0; times < 3; times++) keychain.failNext('getGenericPassword');
+    await expect(storage.getAuthToken()).rejects.toThrow();
+    expect(await storage.getAuthToken()).toBe('kept');
+  });
+
+  test('is not used on when it could not be stored', async () => {
+    await storage.setAuthToken('stored');
+    keychain.failNext('setGenericPassword');
+    await expect(storage.setAuthToken('lost')).rejects.toThrow();
+    expect(await storage.getAuthToken()).toBe('stored');
+  });
+
   test('is gone after a wipe even if the keychain can’t remove it', async () => {
     await storage.setAuthToken('secret');
     keychain.failNext('resetGenericPassword');

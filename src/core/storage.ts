@@ -60,8 +60,15 @@ export const storage = {
 
   async setAuthToken(token: string): Promise<void> {
     cachedAuthToken = token;
-    await setSecureAuthToken(token);
+    try {
+      await setSecureAuthToken(token);
+    } catch (error) {
+      // Used on, it would be gone with the process, and the session with it.
+      if (cachedAuthToken === token) cachedAuthToken = undefined;
+      throw error;
+    }
   },
+  /** Rejects when the keychain can't be read: that says nothing about who is signed in. */
   async getAuthToken(): Promise<string | null> {
     if (cachedAuthToken !== undefined) return cachedAuthToken;
     const stored = await getSecureAuthToken();

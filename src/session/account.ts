@@ -192,10 +192,14 @@ export function accountOperations(session: Session): AccountOperations {
     },
 
     async isSessionRejected(errorText, carriedToken) {
-      const [token, refreshToken] = await Promise.all([storage.getAuthToken(), storage.getRefreshToken()]);
       // Without a status there was no answer: being offline is no reason to log out.
       if (httpStatusFromError(errorText) !== 401) return false;
-      return Boolean(carriedToken) && carriedToken === token && !refreshToken;
+      try {
+        const [token, refreshToken] = await Promise.all([storage.getAuthToken(), storage.getRefreshToken()]);
+        return Boolean(carriedToken) && carriedToken === token && !refreshToken;
+      } catch {
+        return false; // tokens that can't be read may be as good as before
+      }
     },
 
     async setCurrentDeviceIdLocal(id) {

@@ -41,7 +41,9 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
     const [deviceId, deviceName] = await Promise.all([getDeviceId(), getDeviceName()]);
     await session.setCurrentDeviceIdLocal(deviceId);
     const isRegistered = await readFlag(APP_STORAGE_KEYS.deviceRegistered);
-    if (isRegistered && (await storage.getAuthToken())) return restoreGuest(deviceId);
+    // An entry that stays unreadable is written anew: the backend knows a guest by the installation id.
+    const hasToken = Boolean(await storage.getAuthToken().catch(() => null));
+    if (isRegistered && hasToken) return restoreGuest(deviceId);
 
     // A device that was signed out after a refused token refresh still holds everything of that account. It goes
     // before the guest's tokens come: stopped in between, the next start would show the one under the other.
