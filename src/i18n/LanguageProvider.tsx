@@ -1,5 +1,6 @@
 import { createContext, use, useCallback, useEffect, useMemo, useState, type ReactNode } from 'react';
 import { storage } from '@/core/storage';
+import { createInteractionHandle } from '@/tools/afterInteractions';
 import { changeAppLanguage, detectDeviceLanguage, getI18nLanguage, getI18nLocaleTag } from './i18n';
 import {
   isAppLanguage,
@@ -9,6 +10,7 @@ import {
   type AppLanguage,
   type LanguageOption,
 } from './languages';
+import { areTablesAtHand } from './locales/tables';
 
 export interface LanguageContextValue {
   language: string;
@@ -37,7 +39,7 @@ export function LanguageProvider({ children }: { children: ReactNode }) {
     const apply = async (code: AppLanguage) => {
       if (!mounted) return;
       await changeAppLanguage(code);
-      if (mounted) setCurrent(code);
+      if (mounted) setCurrent(getI18nLanguage());
     };
     const restore = async () => {
       try {
@@ -55,8 +57,13 @@ export function LanguageProvider({ children }: { children: ReactNode }) {
     };
   }, []);
 
+  // The start picture stays until the first screen is in the right language.
+  useEffect(() => (languageReady ? undefined : createInteractionHandle()), [languageReady]);
+
   const setLanguage = useCallback(async (code: string) => {
     const restartNeeded = await changeAppLanguage(code);
+    // A later choice has overtaken this one.
+    if (getI18nLanguage() !== code) return false;
     await storage.setString(LANGUAGE_STORAGE_KEY, code);
     setCurrent(code);
     return restartNeeded;
@@ -72,7 +79,9 @@ export function LanguageProvider({ children }: { children: ReactNode }) {
     }),
     [language, languageReady, setLanguage],
   );
-  return <LanguageContext value={value}>{children}</LanguageContext>;
+  // Where texts have to be fetched first, the picture can't be relied on to stay that long.
+  const canDraw = areTablesAtHand || languageReady;
+  return <LanguageContext value={value}>{canDraw ? children : null}</LanguageContext>;
 }
 
 async function storedLanguage(): Promise<AppLanguage> {

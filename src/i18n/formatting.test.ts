@@ -1,4 +1,4 @@
-import { formatBytes, formatDate, formatSubscriptionEnd } from './formatting';
+import { formatBytes, formatDate, formatDayAndMonth, formatSubscriptionEnd } from './formatting';
 import { changeAppLanguage } from './i18n';
 
 afterEach(async () => {
@@ -34,6 +34,13 @@ test('a subscription ends in Moscow time, with midnight written as 00', async ()
   expect(formatSubscriptionEnd('2026-12-31T21:05:00Z')).toBe('01/01/2027, 00:05 MSK');
   await changeAppLanguage('ru');
   expect(formatSubscriptionEnd('2026-12-31T20:59:00Z')).toBe('31.12.2026, 23:59 МСК');
+});
+
+test('Arabic dates and amounts keep the Gregorian year and the digits 0 to 9', async () => {
+  await changeAppLanguage('ar');
+  const [end, bytes] = [formatSubscriptionEnd('2026-12-31T20:59:00Z'), formatBytes(1536)];
+  expect(end.replace(/\u200f/g, '')).toBe('31/12/2026, 23:59 MSK');
+  expect([bytes, formatDayAndMonth(new Date(2026, 11, 31))]).toEqual(['1.5\u00a0KB', '31 ديسمبر']);
 });
 
 test.each(['Europe/Moscow', ''])('a device without the zone %p still shows Moscow time', (missing) => {

@@ -24,9 +24,20 @@ export function formatDate(value: DateInput): string {
   const date = parseValidDate(value);
   if (!date) return NO_DATE;
   try {
-    return date.toLocaleDateString(getI18nLocaleTag(), DATE_PARTS);
+    return date.toLocaleDateString(formatTag(), DATE_PARTS);
   } catch {
     return [twoDigits(date.getDate()), twoDigits(date.getMonth() + 1), date.getFullYear()].join('.');
+  }
+}
+
+/** A day of the year, such as "December 31", in the device's time zone. */
+export function formatDayAndMonth(value: DateInput): string {
+  const date = parseValidDate(value);
+  if (!date) return NO_DATE;
+  try {
+    return date.toLocaleDateString(formatTag(), { day: 'numeric', month: 'long' });
+  } catch {
+    return [twoDigits(date.getDate()), twoDigits(date.getMonth() + 1)].join('.');
   }
 }
 
@@ -34,7 +45,7 @@ export function formatDate(value: DateInput): string {
 export function formatSubscriptionEnd(value: DateInput): string {
   const date = parseValidDate(value);
   if (!date) return NO_DATE;
-  const tag = getI18nLocaleTag();
+  const tag = formatTag();
   const suffix = usesCyrillicUnits() ? 'МСК' : 'MSK';
   const render = (moment: Date, timeZone: string) => {
     const day = moment.toLocaleDateString(tag, { ...DATE_PARTS, timeZone });
@@ -76,10 +87,16 @@ export function formatBytes(bytes: number, maxFractionDigits = 2): string {
 
 function formatAmount(amount: number, maximumFractionDigits: number): string {
   try {
-    return amount.toLocaleString(getI18nLocaleTag(), { maximumFractionDigits });
+    return amount.toLocaleString(formatTag(), { maximumFractionDigits });
   } catch {
     return String(Number(amount.toFixed(maximumFractionDigits)));
   }
+}
+
+/** Arabic texts hold the digits 0 to 9 only, and some devices would write the Islamic year. */
+function formatTag(): string {
+  const tag = getI18nLocaleTag();
+  return tag === 'ar-SA' ? `${tag}-u-ca-gregory-nu-latn` : tag;
 }
 
 function usesCyrillicUnits(): boolean {

@@ -9,14 +9,19 @@ import {
   type AppLanguage,
 } from './languages';
 import { applyLayoutDirection } from './layoutDirection';
-import { stringTables } from './locales/tables';
+import { areTablesAtHand, loadTable, tableOf } from './locales/tables';
 import { pluralRule } from './pluralRules';
 
+/** All texts. A table is read when one of its texts is asked for: until then a language costs nothing. */
 export const i18nResources = Object.fromEntries(
-  LANGUAGE_CODES.flatMap((code) => {
-    const table = stringTables[code];
-    return table ? [[code, { translation: table }]] : [];
-  }),
+  LANGUAGE_CODES.map((code) => [
+    code,
+    {
+      get translation() {
+        return tableOf(code) ?? {};
+      },
+    },
+  ]),
 );
 
 /** The one translation instance: screens use `useTranslation`, everything else this. */
@@ -30,12 +35,21 @@ export function detectDeviceLanguage(): AppLanguage {
   return resolveAppLanguage(locale);
 }
 
-/** Resolves to true when the writing direction changes, which takes a restart. */
+/**
+ * Resolves to true when the writing direction changes, which takes a restart. Nothing changes when the
+ * texts can't be loaded, which fails, or when another change was asked for before they arrived.
+ */
 export async function changeAppLanguage(code: string): Promise<boolean> {
+  const change = {};
+  latestChange = change;
+  await Promise.all(i18n.services.languageUtils.toResolveHierarchy(code).map(loadTable));
+  if (latestChange !== change) return false;
   const needsRestart = applyLayoutDirection(code);
   await i18n.changeLanguage(code);
   return needsRestart;
 }
+
+let latestChange: object;
 
 export function getI18nLanguage(): AppLanguage {
   const base = i18n.language?.split('-', 1)[0];
@@ -49,7 +63,7 @@ export function getI18nLocaleTag(): string {
 function createI18n() {
   const instance = createInstance({
     resources: i18nResources,
-    lng: detectDeviceLanguage(),
+    lng: areTablesAtHand ? detectDeviceLanguage() : 'en',
     fallbackLng: {
       default: ['en'],
       ...Object.fromEntries(HIDDEN_UNTIL_TRANSLATED.map((code) => [code, ['ru', 'en']])),

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { ActivityIndicator, Animated, Easing, Pressable, StyleSheet, View } from 'react-native';
+import { capitals } from '@/i18n/capitals';
 import { useTranslation } from '@/i18n/useTranslation';
 import { layoutDirection } from '@/platform/layoutDirection';
 import { Text } from '@/platform/text';
@@ -86,7 +87,7 @@ export function CRBigToggle(props: CRBigToggleProps) {
             { opacity: fill.interpolate({ inputRange: [0, 0.55, 1], outputRange: [0, 0.2, 1] }) },
           ]}
         >
-          <Text style={[styles.labelText, { color: onAccent }]}>{t('home.toggleOn')}</Text>
+          <Text style={[styles.labelText, { color: onAccent }]}>{capitals(t('home.toggleOn'))}</Text>
         </Animated.View>
         <Animated.View
           aria-hidden
@@ -96,7 +97,7 @@ export function CRBigToggle(props: CRBigToggleProps) {
             { opacity: position.interpolate({ inputRange: [0, 0.45, 1], outputRange: [1, 0.2, 0] }) },
           ]}
         >
-          <Text style={[styles.labelText, { color: inkDim }]}>{t('home.toggleOff')}</Text>
+          <Text style={[styles.labelText, { color: inkDim }]}>{capitals(t('home.toggleOff'))}</Text>
         </Animated.View>
         <Animated.View
           style={[
@@ -232,7 +233,6 @@ const styles = StyleSheet.create({
     fontWeight: '700',
     fontFamily: Fonts.bodySemibold,
     letterSpacing: 0.3,
-    textTransform: 'uppercase',
   },
   knob: {
     position: 'absolute',

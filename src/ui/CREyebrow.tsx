@@ -1,12 +1,12 @@
-import type { ReactNode } from 'react';
 import { StyleSheet, type StyleProp, type TextStyle } from 'react-native';
+import { capitals } from '@/i18n/capitals';
 import { Text } from '@/platform/text';
 import { lineBreaksFor } from './lineBreaks';
 import { useRedesignTokens } from './redesign';
 import { FONT_SCALE, Fonts } from './tokens';
 
 interface CREyebrowProps {
-  children?: ReactNode;
+  children: string;
   style?: StyleProp<TextStyle>;
 }
 
@@ -19,7 +19,7 @@ export function CREyebrow({ children, style }: CREyebrowProps) {
       textBreakStrategy={lineBreaksFor(style)}
       style={[styles.text, { color: inkDim }, style]}
     >
-      {children}
+      {capitals(children)}
     </Text>
   );
 }
@@ -31,6 +31,5 @@ const styles = StyleSheet.create({
     fontWeight: '700',
     fontFamily: Fonts.bodySemibold,
     letterSpacing: 1.3,
-    textTransform: 'uppercase',
   },
 });

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { capitals } from '@/i18n/capitals';
 import { Text, TextInput, type TextInputProps } from '@/platform/text';
 import { useRedesignTokens } from './redesign';
 import { FONT_SCALE, Fonts, radius, sizes } from './tokens';
@@ -31,7 +32,7 @@ export function CRTextField({ label, editable = true, autoCapitalize = 'none', .
     <View>
       {label ? (
         <Text maxFontSizeMultiplier={FONT_SCALE.control} style={[styles.label, { color: inkDim }]}>
-          {label}
+          {capitals(label)}
         </Text>
       ) : null}
       <TextInput
@@ -67,7 +68,6 @@ const styles = StyleSheet.create({
     fontWeight: '700',
     fontFamily: Fonts.bodySemibold,
     letterSpacing: 0.8,
-    textTransform: 'uppercase',
   },
   field: {
     minHeight: sizes.buttonHeight,

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, View } from 'react-native';
 import { i18n } from '@/i18n/i18n';
 import { useLanguage } from '@/i18n/LanguageProvider';
@@ -26,20 +26,24 @@ export function LanguageSheet({ visible, onClose }: LanguageSheetProps) {
   const { t } = useTranslation();
   const { height } = useWindowMetrics();
   const [failed, setFailed] = useState(false);
+  const choices = useRef(0);
 
   const close = () => {
     setFailed(false);
     onClose();
   };
   const choose = async (code: string) => {
+    const choice = ++choices.current;
     setFailed(false);
     let restartNeeded: boolean;
     try {
       restartNeeded = await setLanguage(code);
     } catch {
-      setFailed(true);
+      if (choice === choices.current) setFailed(true);
       return;
     }
+    // The sheet waits for the latest choice.
+    if (choice !== choices.current) return;
     close();
     // Looked up only now, so that the alert speaks the new language.
     if (restartNeeded) {

@@ -1,10 +1,17 @@
 import type { LanguageCode } from '../languages';
-import { enStrings } from './en';
-import { ruStrings } from './ru';
 import type { StringTable } from './table';
 
-/** The texts there are. A language without a table here is answered by its fallbacks. */
-export const stringTables: Partial<Record<LanguageCode, StringTable>> = {
-  ru: ruStrings,
-  en: enStrings,
+/** The texts of a language, if it has a table. On a device a table is evaluated when it is first asked for. */
+export function tableOf(code: LanguageCode): StringTable | undefined {
+  return TABLES[code]?.();
+}
+
+/** Everything is at hand on a device; in a browser it has to be fetched, see `tables.web.ts`. */
+export const areTablesAtHand: boolean = true;
+
+export async function loadTable(_code: string): Promise<void> {}
+
+const TABLES: Partial<Record<LanguageCode, () => StringTable>> = {
+  ru: () => (require('./ru') as typeof import('./ru')).ruStrings,
+  en: () => (require('./en') as typeof import('./en')).enStrings,
 };

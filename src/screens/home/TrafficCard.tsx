@@ -2,8 +2,7 @@ import { useNavigation } from '@react-navigation/native';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { isRouteAvailable, type GrowthOfferRouteParams, type PlansRouteParams } from '@/navigation/routes';
 import type { Subscription, SubscriptionAccess } from '@/core/records';
-import { formatBytes, parseValidDate } from '@/i18n/formatting';
-import { getI18nLocaleTag } from '@/i18n/i18n';
+import { formatBytes, formatDayAndMonth } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Text } from '@/platform/text';
 import { analyticsService } from '@/telemetry/analyticsService';
@@ -60,7 +59,7 @@ export function TrafficCard({ subscription, access, firstMonthOffer }: TrafficCa
             {t('home.freeTrafficRemaining', {
               remaining: formatBytes(trafficRemainingBytes, 1),
               limit: formatBytes(trafficLimitBytes, 0),
-              date: formatResetDate(subscription.trafficResetAt),
+              date: formatDayAndMonth(subscription.trafficResetAt),
             })}
           </CRText>
         </View>
@@ -128,11 +127,6 @@ function trafficCardTarget(isExhausted: boolean, hasFirstMonthOffer: boolean): T
 /** The first bytes already show. */
 export function usedPercent(ratio: number): number {
   return ratio > 0 ? Math.min(100, Math.max(2, ratio * 100)) : 0;
-}
-
-function formatResetDate(resetAt: string | null | undefined): string {
-  const date = parseValidDate(resetAt);
-  return date ? date.toLocaleDateString(getI18nLocaleTag(), { day: 'numeric', month: 'long' }) : '—';
 }
 
 const styles = StyleSheet.create({

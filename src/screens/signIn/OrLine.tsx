@@ -1,4 +1,5 @@
 import { StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
+import { capitals } from '@/i18n/capitals';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Text } from '@/platform/text';
 import { useRedesignTokens } from '@/ui/redesign';
@@ -13,7 +14,7 @@ export function OrLine({ label, style }: { label?: string; style?: StyleProp<Vie
     <View style={[styles.row, style]}>
       {line}
       <Text maxFontSizeMultiplier={FONT_SCALE.control} style={[styles.label, { color: inkDim }]}>
-        {label ?? t('common.or')}
+        {capitals(label ?? t('common.or'))}
       </Text>
       {line}
     </View>
@@ -31,6 +32,5 @@ const styles = StyleSheet.create({
     fontWeight: '600',
     fontFamily: Fonts.bodySemibold,
     letterSpacing: 0.9,
-    textTransform: 'uppercase',
   },
 });

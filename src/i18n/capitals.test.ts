@@ -1,0 +1,12 @@
+import { capitals } from './capitals';
+import { changeAppLanguage } from './i18n';
+
+test.each([
+  ['en', 'Settings', 'SETTINGS'],
+  ['tr', 'Diğer ışık', 'DİĞER IŞIK'],
+  ['de', 'Größe', 'GRÖSSE'],
+])('capitals in %s', async (language, text, expected) => {
+  await changeAppLanguage(language);
+  expect(capitals(text)).toBe(expected);
+  await changeAppLanguage('en');
+});
