@@ -1,0 +1,51 @@
+import type { Translate } from '@/i18n/useTranslation';
+
+/** The backend names its plans in Russian; these have names of their own in every language. */
+const NAME_OF_COUNT = new Map([
+  [1, 'plans.fallback.solo'],
+  [2, 'plans.fallback.duo'],
+  [5, 'plans.fallback.family'],
+  [10, 'plans.fallback.max'],
+]);
+
+const NAME_OF_PERIOD = new Map([
+  ['month', 'plans.periodMonth'],
+  ['1m', 'plans.periodMonth'],
+  ['3m', 'plans.period3m'],
+  ['year', 'plans.periodYear'],
+  ['12m', 'plans.periodYear'],
+]);
+
+interface NamedPlan {
+  devices?: number;
+  title?: string;
+}
+
+export function localizedPlanTitle(
+  t: Translate,
+  language: string | undefined,
+  { devices, title }: NamedPlan,
+): string | undefined {
+  const key = NAME_OF_COUNT.get(devices ?? 0);
+  const isRussian = language?.split('-')[0] === 'ru';
+  if (key && !isRussian) return t(key);
+  return title?.trim() || (key && t(key));
+}
+
+/** Plan and term in one line; nothing for a term without a name. */
+export function planOrderLabel(
+  t: Translate,
+  language: string | undefined,
+  order: NamedPlan & { period: string },
+): string | undefined {
+  const period = planPeriodName(t, order.period);
+  if (!period) return undefined;
+  const title = localizedPlanTitle(t, language, order);
+  if (title) return `${title} · ${period}`;
+  return order.devices ? t('checkout.orderDevices', { period, n: order.devices }) : period;
+}
+
+export function planPeriodName(t: Translate, periodId: string): string | undefined {
+  const key = NAME_OF_PERIOD.get(periodId);
+  return key && t(key);
+}
