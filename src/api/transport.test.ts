@@ -13,6 +13,7 @@ import { Transport } from './transport';
 type Server = Awaited<ReturnType<typeof startTestServer>>;
 
 const servers: Server[] = [];
+const REFUSED = { success: false, error_code: 'refresh_refused', error: 'Sign in again' };
 const authError = jest.fn();
 const refreshFailed = jest.fn();
 
@@ -112,11 +113,13 @@ describe('an answer of 401', () => {
   });
 
   test.each<[string, Answer, boolean]>([
-    ['401', { status: 401 }, true],
-    ['400', { status: 400 }, true],
-    ['503', { status: 503 }, false],
-    ['429', { status: 429 }, false],
-    ['408', { status: 408 }, false],
+    ['401', { status: 401, body: REFUSED }, true],
+    ['400', { status: 400, body: REFUSED }, true],
+    ['503', { status: 503, body: REFUSED }, false],
+    ['429', { status: 429, body: REFUSED }, false],
+    ['408', { status: 408, body: REFUSED }, false],
+    ['403 of a proxy', { status: 403, body: '<h1>Forbidden</h1>' }, false],
+    ['404 of another server', { status: 404, body: { message: 'no route' } }, false],
     ['no token', { body: { success: true, data: {} } }, false],
   ])('signs out only when the refresh is refused: %s', async (_case, refresh, signsOut) => {
     const { client } = await backends(expiring(refresh));
@@ -159,6 +162,22 @@ describe('an answer of 401', () => {
     for (let times = 0; times < 6; times++) simulated.keychain.controls.failNext('getGenericPassword');
     expect(await statusOf(client.get('/a/'))).toBe(401);
     expect(await storage.getRefreshToken()).toBe('r2');
+    expect(authError).not.toHaveBeenCalled();
+  });
+
+  test('that comes late is not repeated under the next account, which the same process signed in', async () => {
+    const { first, client } = await backends(async (request) => {
+      if (request.method === 'POST' && bearer(request) === 'Bearer old') {
+        await storage.clearAuth(); // what a refused renewal does
+        await storage.setAuthToken('guest');
+        await storage.setRefreshToken('r9');
+        return { status: 401, body: REFUSED };
+      }
+      return {};
+    });
+    expect(await statusOf(client.post('/account/name/', { name: 'Ann' }))).toBe(401);
+    expect(first.urls()).toEqual(['POST /account/name/']);
+    expect(await storage.getAuthToken()).toBe('guest');
     expect(authError).not.toHaveBeenCalled();
   });
 
@@ -209,6 +228,23 @@ test('an origin that gives no answer is left for the fallback, for good', async 
   expect(second.urls()).toEqual(['POST /a/', 'GET /b/']);
   expect(second.seen[0]!.body).toEqual({ n: 1 });
   expect(client.getApiBaseUrl()).toBe(`${second.origin}/api/mobile/v1`);
+});
+
+test('a fallback that falls silent is left again for the first origin', async () => {
+  let down: 'first' | 'second' = 'first';
+  const { first, client } = await backends(
+    () => (down === 'first' ? 'hang up' : { body: 'first' }),
+    () => (down === 'second' ? 'hang up' : { body: 'second' }),
+  );
+  expect((await client.post('/a/')).data).toBe('second');
+  down = 'second';
+  expect((await client.get('/b/')).data).toBe('first');
+  expect(client.getApiBaseUrl()).toContain(first.origin);
+
+  down = 'first';
+  expect((await client.failoverPost('/c/')).data).toBe('second');
+  down = 'second';
+  expect((await client.failoverPost('/d/')).data).toBe('first');
 });
 
 test('when the fallback is silent too, a GET tries it once more and the primary stays in use', async () => {

@@ -29,7 +29,10 @@ export interface RefreshedTokens {
  * Token, installation id, token refresh, retries and the fallback origin are seen to here.
  */
 export class Transport {
+  /** Where the last answer came from, once an origin gave none. */
   stickyBaseURL: string | null = null;
+  /** The access tokens that were renewed one from the other, up to the present one. */
+  private tokenLine = new Set<string>();
   private refresh: { epoch: number; promise: Promise<RefreshedTokens> } | null = null;
 
   constructor(readonly origins = { primary: API_BASE_URL, fallback: API_FALLBACK_URL }) {}
@@ -59,11 +62,10 @@ export class Transport {
     return this.currentBase().replace(/\/+$/, '');
   }
 
-  /** A read that can't wait: asks the fallback origin too when the primary is slow, and takes the first answer. */
+  /** A read that can't wait: asks the other origin too when the one in use is slow, and takes the first answer. */
   hedgedGet(path: string, options: RequestOptions = {}, hedgeDelayMs = HEDGE_DELAY_MS): Promise<ApiResponse> {
     const request = this.pinned({ ...options, method: 'GET', path });
-    const fallback = this.fallbackBase();
-    if (request.baseURL === fallback) return this.send(request);
+    const other = this.otherBase(request.baseURL);
 
     return new Promise((resolve, reject) => {
       let settled = false;
@@ -80,9 +82,9 @@ export class Transport {
         if (failed === 2 || isCancellation(failure)) settle(() => reject(failure));
       };
       const timer = setTimeout(() => {
-        this.send({ ...request, baseURL: fallback }).then((answer) => {
+        this.send({ ...request, baseURL: other }).then((answer) => {
           settle(() => {
-            this.stickyBaseURL = fallback;
+            this.stickyBaseURL = other;
             resolve(answer);
           });
         }, onFailure);
@@ -91,18 +93,16 @@ export class Transport {
     });
   }
 
-  /** A POST that must get through: repeated on the fallback origin when the primary gave no answer. */
+  /** A POST that must get through: repeated on the other origin when the one in use gave no answer. */
   async failoverPost(path: string, body?: unknown, options: RequestOptions = {}): Promise<ApiResponse> {
     const request = this.pinned({ ...options, method: 'POST', path, body });
-    const fallback = this.fallbackBase();
     try {
       return await this.send(request);
     } catch (failure) {
       const unanswered = failure instanceof TransportFailure && !failure.response && !failure.cancelled;
-      if (!unanswered || request.baseURL === fallback) throw failure;
-      const answer = await this.send({ ...request, baseURL: fallback });
-      this.stickyBaseURL = fallback;
-      return answer;
+      if (!unanswered) throw failure;
+      const other = this.otherBase(request.baseURL);
+      return this.stayingAt(other, this.send({ ...request, baseURL: other }));
     }
   }
 
@@ -123,7 +123,10 @@ export class Transport {
   }
 
   private async renewTokens(oldRefreshToken: string, epoch: number): Promise<RefreshedTokens> {
+    const oldAccessToken = await storage.getAuthToken();
     const { data: body } = await this.refreshAuthToken(oldRefreshToken);
+    // A device that was signed out by itself may have a guest by now, in the same epoch.
+    if ((await storage.getAuthToken()) !== oldAccessToken) throw new Error('Session changed');
     requireEpoch(epoch);
     const payload = asRecord(asRecord(body)?.data ?? body);
     const accessToken = payload?.accessToken || payload?.access_token;
@@ -142,6 +145,8 @@ export class Transport {
       requireEpoch(epoch);
     }
     await storage.setAuthToken(tokens.accessToken);
+    if (oldAccessToken && !this.tokenLine.has(oldAccessToken)) this.tokenLine = new Set([oldAccessToken]);
+    this.tokenLine.add(tokens.accessToken);
     return tokens;
   }
 
@@ -150,7 +155,7 @@ export class Transport {
     return this.sendOnce(request)
       .catch((failure) => this.renewSession(failure))
       .catch((failure) => this.retryGet(failure))
-      .catch((failure) => this.useFallback(failure));
+      .catch((failure) => this.useOtherOrigin(failure));
   }
 
   private resend(request: BackendRequest, changes: Partial<BackendRequest>): Promise<ApiResponse> {
@@ -203,9 +208,15 @@ export class Transport {
     const refreshToken = await storage.getRefreshToken().catch(() => undefined);
     const storedToken = await storage.getAuthToken().catch(() => undefined);
     requireEpoch(epoch);
-    if (storedToken && storedToken !== request._authToken) return this.resend(request, { _retry: true });
-
-    if (refreshToken === undefined || storedToken === undefined) throw failure; // unreadable isn't absent
+    if (storedToken === undefined) throw failure; // unreadable isn't absent
+    if (storedToken !== request._authToken) {
+      // Another token is the next account's, unless it was renewed from this request's own.
+      const isRenewed =
+        storedToken && this.tokenLine.has(storedToken) && this.tokenLine.has(request._authToken);
+      if (!isRenewed) throw failure;
+      return this.resend(request, { _retry: true });
+    }
+    if (refreshToken === undefined) throw failure;
     if (!refreshToken) {
       await storage.clearAuth();
       requireEpoch(epoch);
@@ -227,8 +238,8 @@ export class Transport {
     const request = requestOf(failure);
     if (!request || request._retryOnce || request.method !== 'GET' || isCancellation(failure)) throw failure;
     if (isTimeoutOrUnreachable(failure)) {
-      // The fallback origin comes first.
-      if (request.baseURL !== this.fallbackBase() && !request._fallbackTried) throw failure;
+      // The other origin comes first.
+      if (!request._fallbackTried) throw failure;
     } else if (!isServerFault(statusOf(failure))) {
       throw failure;
     }
@@ -236,17 +247,23 @@ export class Transport {
     return this.resend(request, { _retryOnce: true });
   }
 
-  private async useFallback(failure: unknown): Promise<ApiResponse> {
+  private async useOtherOrigin(failure: unknown): Promise<ApiResponse> {
     const request = requestOf(failure);
-    const fallback = this.fallbackBase();
-    if (!request || request._fallbackTried || request.baseURL === fallback) throw failure;
+    if (!request || request._fallbackTried) throw failure;
     if (!isTimeoutOrUnreachable(failure) || isCancellation(failure)) throw failure;
-    const answer = await this.resend(request, {
-      _fallbackTried: true,
-      _explicitBaseURL: true,
-      baseURL: fallback,
-    });
-    this.stickyBaseURL = fallback;
+    const other = this.otherBase(request.baseURL);
+    const changes = { _fallbackTried: true, _explicitBaseURL: true, baseURL: other };
+    return this.stayingAt(other, this.resend(request, changes));
+  }
+
+  /** Keeps to an origin from which the service answered, be it with a refusal. */
+  private async stayingAt(base: string, answer: Promise<ApiResponse>): Promise<ApiResponse> {
+    try {
+      await answer;
+      this.stickyBaseURL = base;
+    } catch (failure) {
+      if (isServiceRefusal(failure)) this.stickyBaseURL = base;
+    }
     return answer;
   }
 
@@ -269,8 +286,9 @@ export class Transport {
     return this.origins.primary + API_PATH;
   }
 
-  private fallbackBase(): string {
-    return this.origins.fallback + API_PATH;
+  private otherBase(base: string | undefined): string {
+    const fallback = this.origins.fallback + API_PATH;
+    return base === fallback ? this.primaryBase() : fallback;
   }
 }
 
@@ -314,8 +332,13 @@ function isServerFault(status: number | undefined): boolean {
 
 /** A passing fault of the server is no refusal: a guest who is signed out has nothing to sign in with. */
 function isRefusal(failure: unknown): boolean {
-  const status = statusOf(failure);
-  return status !== undefined && status >= 400 && status < 500 && status !== 408 && status !== 429;
+  const status = statusOf(failure) ?? 0;
+  return status >= 400 && status < 500 && status !== 408 && status !== 429 && isServiceRefusal(failure);
+}
+
+/** Whatever stands between the device and the service refuses too, but not in the service's own form. */
+function isServiceRefusal(failure: unknown): boolean {
+  return failure instanceof TransportFailure && asRecord(failure.response?.data)?.success === false;
 }
 
 function headerName(headers: object, name: string): string | undefined {
