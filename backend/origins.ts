@@ -66,6 +66,7 @@ export function answerAsOrdered(api: FastifyInstance, { state, origin }: Backend
   api.addHook('onSend', async (request, _reply, payload) => {
     const { fault } = request;
     if (fault?.delayMs) await wait(fault.delayMs);
+    await fault?.answerAfter;
     if (fault?.loseAnswer) request.raw.socket.destroy();
     return payload;
   });

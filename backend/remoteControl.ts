@@ -39,6 +39,8 @@ export interface Fault {
   data?: unknown;
   /** Do the work, then answer this much later. */
   delayMs?: number;
+  /** Do the work, then answer once this is settled. */
+  answerAfter?: Promise<unknown>;
   /** Do the work, then drop the connection without an answer. */
   loseAnswer?: boolean;
   /** Answer with exactly this body, status 200 unless `status` says otherwise. */

@@ -1,6 +1,7 @@
 import { mkdir, mkdtemp, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import timers from 'node:timers/promises';
 import { create } from 'axios';
 
 import { RunningBackend, startBackend } from './server';
@@ -8,7 +9,7 @@ import { expireAccessTokens } from './sessions';
 import { SWITCHES } from './switches';
 
 let backend: RunningBackend;
-const http = create({ validateStatus: () => true, maxRedirects: 0, timeout: 400 });
+const http = create({ validateStatus: () => true, maxRedirects: 0 });
 const API = '/api/mobile/v1';
 
 beforeAll(async () => {
@@ -27,8 +28,8 @@ async function register(installationId = 'phone-1') {
   return data.data as { accessToken: string; refreshToken: string };
 }
 
-const me = (token: string, origin = backend.url) =>
-  http.get(`${origin}${API}/me/`, { headers: { authorization: `Bearer ${token}` } });
+const me = (token: string, origin = backend.url, timeout = 0) =>
+  http.get(`${origin}${API}/me/`, { headers: { authorization: `Bearer ${token}` }, timeout });
 
 const refresh = async (refreshToken: string) => {
   const { status, data } = await http.post(`${backend.url}${API}/auth/refresh/`, { refreshToken });
@@ -44,13 +45,18 @@ test('both origins know the same accounts, and each fails on its own', async () 
   expect((await me(accessToken)).status).toBe(503);
   expect((await me(accessToken, backend.fallbackUrl)).status).toBe(200);
   origins.primary = 'silent';
-  await expect(me(accessToken)).rejects.toMatchObject({ code: 'ECONNABORTED' });
+  await expect(me(accessToken, backend.url, 100)).rejects.toMatchObject({ code: 'ECONNABORTED' });
   expect((await http.get(`${backend.url}/dev/`)).status).toBe(200);
   origins.primary = 'slow';
-  backend.state.control.slowMs = 100;
-  const started = Date.now();
+  const answers: string[] = [];
+  const wait = jest.spyOn(timers, 'setTimeout').mockImplementationOnce(async () => {
+    await me(accessToken, backend.fallbackUrl);
+    answers.push('fallback');
+  });
   expect((await me(accessToken)).status).toBe(200);
-  expect(Date.now() - started).toBeGreaterThanOrEqual(95);
+  answers.push('primary');
+  expect(wait).toHaveBeenCalledWith(backend.state.control.slowMs);
+  expect(answers).toEqual(['fallback', 'primary']);
   origins.primary = 'ok';
 });
 

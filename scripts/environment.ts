@@ -1,6 +1,8 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync } from 'node:fs';
+import { existsSync, mkdtempSync, renameSync, rmSync } from 'node:fs';
 import { createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 
 /** The oldest that the bundler runs on. */
 const OLDEST_NODE = 'v20.19.4';
@@ -37,16 +39,32 @@ export function findBrowser(): string {
     }
   }
   try {
-    // In a process of its own: the package is an ES module, which the test runner can't load.
-    return execFileSync(process.execPath, ['--input-type=module', '-e', PRINT_PACKAGED_BROWSER], {
-      encoding: 'utf8',
-      cwd: __dirname,
-      stdio: ['ignore', 'pipe', 'ignore'],
-    }).trim();
+    return packagedBrowser();
   } catch {
     return fail('No browser for the journeys: install Chromium, or name one in CHROME_PATH.');
   }
 }
 
-const PRINT_PACKAGED_BROWSER =
-  "import('@sparticuz/chromium').then(async (m) => console.log(await m.default.executablePath()))";
+/** Unpacked once for all: in a folder of its own first, so that nobody meets half of it. */
+function packagedBrowser(): string {
+  const folder = join(tmpdir(), 'corvath-browser');
+  const browser = join(folder, 'chromium');
+  if (existsSync(browser)) return browser;
+  const unpacked = mkdtempSync(`${folder}-`);
+  // In a process of its own: the package is an ES module, which the test runner can't load.
+  execFileSync(process.execPath, ['--input-type=module', '-e', UNPACK_BROWSER], {
+    cwd: __dirname,
+    env: { ...process.env, TMPDIR: unpacked },
+    stdio: 'ignore',
+  });
+  try {
+    renameSync(unpacked, folder);
+  } catch (error) {
+    rmSync(unpacked, { recursive: true });
+    // Another run may have been first.
+    if (!existsSync(browser)) throw error;
+  }
+  return browser;
+}
+
+const UNPACK_BROWSER = "import('@sparticuz/chromium').then((m) => m.default.executablePath())";

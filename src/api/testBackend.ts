@@ -40,6 +40,13 @@ export function backendForTests() {
       if (!turnSwitch(running.state, name)) throw new Error(`No switch "${name}"`);
     },
     failNext: (fault: Fault) => void running.state.control.faults.push(fault),
+    /** The work of the next request is done, but its answer waits until the result is called. */
+    holdNextAnswer(fault: Fault): () => void {
+      let release = () => {};
+      const answerAfter = new Promise<void>((resolve) => (release = resolve));
+      running.state.control.faults.push({ ...fault, answerAfter });
+      return release;
+    },
     lastRequest: () => running.state.requests.at(-1)!,
     /** What the user does on the payment provider's page. */
     pay: (paymentId: string) => axios.post(`${running.url}/pay/${paymentId}/pay`),

@@ -1,5 +1,7 @@
 import { getDeviceId } from '@/core/identity';
 import { storage } from '@/core/storage';
+import { until } from '@/tools/testUntil';
+import * as time from '@/tools/withTimeout';
 
 import { resultOf } from './endpoints/envelope';
 import { simulated } from '@/platform/testing';
@@ -44,7 +46,14 @@ beforeEach(async () => {
   setAuthRefreshFailedHandler(refreshFailed.mockReset());
 });
 
-afterEach(() => Promise.all(servers.splice(0).map((server) => server.stop())));
+afterEach(() => {
+  jest.useRealTimers();
+  jest.restoreAllMocks();
+  return Promise.all(servers.splice(0).map((server) => server.stop()));
+});
+
+/** Time passes for the client only when the test lets it, however long the servers take. */
+const stopClock = () => jest.useFakeTimers({ doNotFake: ['nextTick', 'setImmediate', 'queueMicrotask'] });
 
 test('sends paths with their slash, the token where it belongs and the installation id', async () => {
   const { first, client } = await backends(() => ({}));
@@ -207,22 +216,26 @@ test('answers that arrive after the session changed are dropped, and bound reque
 
 test('a GET is repeated once after a server fault, on the same origin; a POST is not', async () => {
   const { first, second, client } = await backends(() => ({ status: 503, body: '<h1>down</h1>' }));
-  const started = Date.now();
-  const result = await resultOf(client.get('/a/'));
-  expect(Date.now() - started).toBeGreaterThanOrEqual(590);
-  expect(result).toEqual({
+  const pause = jest.spyOn(time, 'delay').mockImplementation(async () => {
+    await statusOf(client.post('/b/'));
+  });
+  expect(await resultOf(client.get('/a/'))).toEqual({
     success: false,
     error: 'Request failed with status code 503 (/a/)',
     httpStatus: 503,
   });
-  await statusOf(client.post('/b/'));
-  expect(first.urls()).toEqual(['GET /a/', 'GET /a/', 'POST /b/']);
+  expect(pause.mock.calls).toEqual([[600]]);
+  expect(first.urls()).toEqual(['GET /a/', 'POST /b/', 'GET /a/']);
   expect(second.seen).toEqual([]);
 });
 
 test('an origin that gives no answer is left for the fallback, for good', async () => {
   const { first, second, client } = await backends(() => 'silence');
-  await client.post('/a/', { n: 1 }, { timeout: 1000 });
+  stopClock();
+  const sent = client.post('/a/', { n: 1 });
+  await until(() => first.seen.length === 1);
+  await jest.advanceTimersByTimeAsync(15_000);
+  await sent;
   await client.get('/b/');
   expect(first.urls()).toEqual(['POST /a/']);
   expect(second.urls()).toEqual(['POST /a/', 'GET /b/']);
@@ -259,20 +272,29 @@ test('when the fallback is silent too, a GET tries it once more and the primary 
 });
 
 test('a request that its caller cancelled goes nowhere else', async () => {
-  const { second, client } = await backends(() => 'silence');
+  const { first, second, client } = await backends(() => 'silence');
   const controller = new AbortController();
   const request = statusOf(client.get('/a/', { signal: controller.signal }));
-  setTimeout(() => controller.abort(), 50);
+  await until(() => first.seen.length === 1);
+  controller.abort();
   expect(await request).toBe('Request aborted');
   expect(second.seen).toEqual([]);
 });
 
 describe('hedged reads', () => {
+  beforeEach(stopClock);
+
+  /** Once the primary has been asked, the time comes to ask the fallback too. */
+  async function letFallbackJoin(first: Server) {
+    await until(() => first.seen.length === 1);
+    await jest.advanceTimersByTimeAsync(5000);
+  }
+
   test('a quick answer is the only request', async () => {
     const { second, client } = await backends(() => ({ body: 'primary' }));
-    expect((await client.hedgedGet('/me/', {}, 50)).data).toBe('primary');
-    await new Promise((resolve) => setTimeout(resolve, 100));
-    expect(second.seen).toEqual([]);
+    expect((await client.hedgedGet('/me/')).data).toBe('primary');
+    // Nor is there another to come.
+    expect([second.seen, jest.getTimerCount()]).toEqual([[], 0]);
     expect(client.stickyBaseURL).toBeNull();
   });
 
@@ -284,25 +306,30 @@ describe('hedged reads', () => {
       () => primary,
       () => ({ body: 'fallback' }),
     );
-    expect((await client.hedgedGet('/me/', {}, 50)).data).toBe('fallback');
-    expect((await client.hedgedGet('/me/', {}, 50)).data).toBe('fallback');
+    const read = client.hedgedGet('/me/');
+    await letFallbackJoin(first);
+    expect((await read).data).toBe('fallback');
+    expect((await client.hedgedGet('/me/')).data).toBe('fallback');
     expect(first.seen).toHaveLength(1);
   });
 
   test('the last failure is the result when both fail', async () => {
-    const { client } = await backends(
+    const { first, client } = await backends(
       () => ({ status: 404 }),
       () => ({ status: 410 }),
     );
-    expect(await statusOf(client.hedgedGet('/me/', {}, 50))).toBe(410);
+    const read = statusOf(client.hedgedGet('/me/'));
+    await letFallbackJoin(first);
+    expect(await read).toBe(410);
     expect(client.stickyBaseURL).toBeNull();
   });
 
   test('the second read belongs to the session of the first', async () => {
-    const { second, client } = await backends(() => 'silence');
-    const read = statusOf(client.hedgedGet('/me/', { timeout: 200 }, 50));
-    await new Promise((resolve) => setTimeout(resolve, 20));
+    const { first, second, client } = await backends(() => 'silence');
+    const read = statusOf(client.hedgedGet('/me/'));
+    await until(() => first.seen.length === 1);
     storage.invalidateSession();
+    await letFallbackJoin(first);
     expect(await read).toBe('Session changed');
     expect(second.seen).toEqual([]);
   });

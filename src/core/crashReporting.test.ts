@@ -120,13 +120,15 @@ describe('reports', () => {
 
     await setTelemetryConsent(true);
     crash.reset();
+    jest.useFakeTimers({ doNotFake: ['setImmediate'] });
     crash.delayNext('recordError', 20);
     captureError(new Error('late'));
     await settled();
     await setTelemetryConsent(false);
     crash.calls.length = 0;
-    await new Promise((resolve) => setTimeout(resolve, 30));
+    await jest.advanceTimersByTimeAsync(20);
     expect(asked(crash)).toEqual(['deleteUnsentReports']);
+    jest.useRealTimers();
   });
 
   test('never throw, whatever a service does', async () => {

@@ -37,6 +37,13 @@ jest.mock('@react-native-community/netinfo', () => {
 
 jest.mock('expo-crypto', () => ({ randomUUID: () => require('node:crypto').randomUUID() }));
 
+/** The library gives up waiting for a text after a second, which a busy machine may need to draw it. */
+jest.mock('@testing-library/react-native', () => {
+  const library = jest.requireActual('@testing-library/react-native');
+  library.configure({ asyncUtilTimeout: 10_000 });
+  return library;
+});
+
 /** As in a build without the service's settings. */
 jest.mock('@react-native-firebase/crashlytics', () => ({
   getCrashlytics() {

@@ -8,6 +8,8 @@ import { loadOfflineSession } from '@/core/offlineSession';
 import { queryClient } from '@/queries/queryClient';
 import { storage } from '@/core/storage';
 import { simulated } from '@/platform/testing';
+import { until } from '@/tools/testUntil';
+import type { Session } from './session';
 import type { SessionState } from './types';
 import { testSession } from './testSession';
 
@@ -37,21 +39,17 @@ function startApplication(api = apiService) {
   return session;
 }
 
-async function until(
-  session: { store: { get(): SessionState } },
+async function stateWith(
+  { store }: Pick<Session, 'store'>,
   condition: (state: SessionState) => unknown,
 ): Promise<SessionState> {
-  for (let waited = 0; waited < 3000; waited += 20) {
-    const state = session.store.get();
-    if (condition(state)) return state;
-    await new Promise((resolve) => setTimeout(resolve, 20));
-  }
-  throw new Error(`Still waiting: ${JSON.stringify(session.store.get())}`);
+  await until(() => condition(store.get()));
+  return store.get();
 }
 
 test('a device from its first start to a logout', async () => {
   let session = startApplication();
-  const guest = await until(session, (state) => state.isAuthenticated);
+  const guest = await stateWith(session, (state) => state.isAuthenticated);
   expect(guest).toMatchObject({ isGuestMode: true, userRole: 'guest', user: { name: 'Гость' } });
   const guestToken = await storage.getAuthToken();
 
@@ -79,12 +77,12 @@ test('a device from its first start to a logout', async () => {
 
   simulated.setNetwork('none');
   session = startApplication();
-  const offline = await until(session, (state) => !state.initialSubscriptionSyncPending);
+  const offline = await stateWith(session, (state) => !state.initialSubscriptionSyncPending);
   expect(offline).toMatchObject({ isAuthenticated: true, user: { email: 'ann@example.org' } });
   simulated.setNetwork('wifi');
 
   const login = session.startTelegramLinking();
-  await until(session, () => simulated.world.openedLinks.length > 0);
+  await until(() => simulated.world.openedLinks.length > 0);
   const start = new URL(simulated.world.openedLinks[0]!).searchParams.get('start')!;
   expect(confirmInTelegram(backend.state, start, '777')).toBe(true);
   simulated.world.appState.set('background');
@@ -99,7 +97,7 @@ test('a device from its first start to a logout', async () => {
   const left = JSON.stringify([...simulated.keyValue.entries, ...simulated.keychain.entries]);
   expect(left).not.toMatch(/777|ann@example|vless:|eyJ/);
   session = startApplication();
-  expect(await until(session, (state) => !state.authHydrating)).toMatchObject({ isAuthenticated: false });
+  expect(await stateWith(session, (state) => !state.authHydrating)).toMatchObject({ isAuthenticated: false });
 });
 
 test('servers that are fetched again while a logout tells the backend do not stay', async () => {
@@ -111,7 +109,7 @@ test('servers that are fetched again while a logout tells the backend do not sta
     await apiService.logoutCurrentSession();
   };
   const session = startApplication({ ...apiService, logoutCurrentSession });
-  await until(session, (state) => state.isAuthenticated && !state.isLoading);
+  await stateWith(session, (state) => state.isAuthenticated && !state.isLoading);
   await session.logout();
   const left = [...simulated.keyValue.entries, ...simulated.keychain.entries];
   expect(left.filter(([, value]) => /vless:|eyJ/.test(value)).map(([key]) => key)).toEqual([]);
@@ -120,23 +118,25 @@ test('servers that are fetched again while a logout tells the backend do not sta
 
 test('tokens of the previous account that are renewed during a sign-in do not replace the new ones', async () => {
   const session = startApplication();
-  await until(session, (state) => state.isAuthenticated && !state.isLoading);
+  await stateWith(session, (state) => state.isAuthenticated && !state.isLoading);
   expireAccessTokens(backend.state);
-  backend.state.control.faults.push({ path: '/auth/refresh/', delayMs: 500 });
+  const { faults } = backend.state.control;
+  let renew = () => {};
+  faults.push({ path: '/auth/refresh/', answerAfter: new Promise<void>((resolve) => (renew = resolve)) });
   let read: Promise<unknown> | undefined;
   jest.spyOn(session.services.vpn, 'disconnect').mockImplementationOnce(async () => {
     read = apiService.getDevices();
-    await new Promise((resolve) => setTimeout(resolve, 200));
+    await until(() => faults.length === 0);
   });
   await session.signInWithBackendSession('token of Bob', { id: '2', email: 'bob@example.org' }, null);
+  renew();
   await read;
-  expect(backend.state.control.faults).toEqual([]);
   expect(await storage.getAuthToken()).toBe('token of Bob');
 });
 
 test('a session that the backend refuses to renew ends on this device', async () => {
   const session = startApplication();
-  await until(session, (state) => state.isAuthenticated && !state.isLoading);
+  await stateWith(session, (state) => state.isAuthenticated && !state.isLoading);
   expireAccessTokens(backend.state);
   backend.state.control.refuseRefresh = true;
   await apiService.getSubscriptionQuickLink();

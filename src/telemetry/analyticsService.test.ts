@@ -2,6 +2,7 @@ import { apiService } from '@/api/apiService';
 import { backendForTests, signInAsGuest } from '@/api/testBackend';
 import { BUILD_ENV } from '@/core/config';
 import { simulated } from '@/platform/testing';
+import { until } from '@/tools/testUntil';
 import { AnalyticsService } from './analyticsService';
 import type { AnalyticsEvent } from './eventRecord';
 import { chooseTelemetry, everySecret, leaked, SECRETS } from './testConsent';
@@ -211,10 +212,11 @@ test('events whose answer got lost count once, and don’t go out again once the
   expect(stored()).toEqual([]);
 
   await service.track('two');
-  backend.failNext({ path: '/analytics/events/', delayMs: 100, loseAnswer: true });
+  const endDelivery = backend.holdNextAnswer({ path: '/analytics/events/', loseAnswer: true });
   const delivery = service.flush();
-  while (received().length < 3) await new Promise((resolve) => setTimeout(resolve, 5));
+  await until(() => received().length === 3);
   await service.setEnabled(false);
+  endDelivery();
   await delivery;
   expect(requests()).toHaveLength(4);
 });

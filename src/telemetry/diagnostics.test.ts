@@ -4,6 +4,7 @@ import { appLog, flushAppLog } from '@/core/appLog';
 import { emitDiagnosticsEvent } from '@/core/diagnosticsBus';
 import { setTelemetryConsent } from '@/core/telemetryConsent';
 import { simulated } from '@/platform/testing';
+import { until } from '@/tools/testUntil';
 import { VPNError } from '@/vpn/types';
 import { flushPendingReports, installDiagnostics, reportError } from './diagnostics';
 import type { DiagnosticsReport } from './diagnosticsReport';
@@ -21,21 +22,13 @@ const received = () => backend.state.reported.diagnostics as unknown as Sent[];
 const pending = (): Sent[] => JSON.parse(entries.get(PENDING_KEY) ?? '[]');
 const codes = (reports: Sent[]) => reports.map(({ error_code }) => error_code);
 
-async function until(holds: () => boolean): Promise<void> {
-  const end = Date.now() + 5000;
-  while (!holds()) {
-    if (Date.now() > end) throw new Error(`Never came: ${holds}`);
-    await new Promise((resolve) => setTimeout(resolve, 5));
-  }
-}
-
 /** Sends the waiting reports into a fault. A first delivery that is just ending may be in the way at first. */
 async function flushInto(fault: { status: number }): Promise<void> {
   backend.failNext({ path: PATH, ...fault });
-  while (backend.state.control.faults.length > 0) {
+  await until(async () => {
     await flushPendingReports();
-    await new Promise((resolve) => setTimeout(resolve, 5));
-  }
+    return backend.state.control.faults.length === 0;
+  });
 }
 
 beforeEach(async () => {
@@ -93,9 +86,11 @@ test('what the backend couldn’t take waits, and is sent once', async () => {
   expect(codes(pending())).toEqual(['A', 'B', 'C']);
 
   // A first delivery that is still under way when the list is sent again.
-  backend.failNext({ path: PATH, delayMs: 300 });
+  const endDelivery = backend.holdNextAnswer({ path: PATH });
   await reportError('D', 'slow');
+  await until(() => backend.state.control.faults.length === 0);
   await Promise.all([flushPendingReports(), flushPendingReports()]);
+  endDelivery();
   await until(() => pending().length === 0);
   expect(codes(received()).sort()).toEqual(['A', 'B', 'C', 'D']);
 });

@@ -76,16 +76,19 @@ test('a self-test that hangs costs 15 seconds, not the bundle', async () => {
   expect((await bundle).text).toContain('\n\nconnection diagnostics: timeout\n');
 });
 
-test('between the slices of a long log others get their turn', async () => {
-  const line = 'session closed, retry in 3 s\n';
+test.each([
+  ['many lines', 'session closed, retry in 3 s\n', 2000, 2000],
+  ['one endless line', 'session closed, retry in 3 s, ', 70_000, 70],
+])('between the slices of a log of %s others get their turn', async (_case, text, times, leastTurns) => {
   let now = 0;
   // A machine on which every look at the clock costs a millisecond.
   jest.spyOn(Date, 'now').mockImplementation(() => (now += 1));
   let turns = 0;
   const others = setInterval(() => (turns += 1), 0);
-  await composeBundle('', line.repeat(2000), line.repeat(2000), line.repeat(2000));
+  const log = text.repeat(times);
+  await composeBundle('', log, log, log);
   clearInterval(others);
-  expect(turns).toBeGreaterThan(500);
+  expect(turns).toBeGreaterThan(leastTurns);
 });
 
 test('10 MiB of logs are cleaned and stay within the bound', async () => {

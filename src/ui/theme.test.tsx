@@ -47,11 +47,13 @@ test('an explicit choice stays when the system changes, "system" follows it', as
 
 test('a theme chosen before the stored one has been read wins', async () => {
   keyValue.entries.set(KEY, 'dark');
+  jest.useFakeTimers();
   keyValue.controls.delayNext('getItem', 30);
   const { theme } = await start();
   act(() => theme().setThemePreference('light'));
-  await act(() => new Promise((resolve) => setTimeout(resolve, 60)));
+  await act(() => jest.advanceTimersByTimeAsync(30));
   expect(theme().themePreference).toBe('light');
+  jest.useRealTimers();
 });
 
 test('both themes have the same keys, and a component outside of a provider is told so', () => {

@@ -44,6 +44,7 @@ it('starts no tunnel after an abort', async () => {
 });
 
 it('takes back a tunnel that is starting', async () => {
+  jest.useFakeTimers({ doNotFake: ['setImmediate'] });
   vpn.configure({ latencyMs: 50 });
   vpn.grant({ permission: true });
   const late = new AbortController();
@@ -51,8 +52,9 @@ it('takes back a tunnel that is starting', async () => {
   while (!called().includes('connect')) await new Promise(setImmediate);
   late.abort();
   expect(await call).toBe(false);
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  await jest.advanceTimersByTimeAsync(100);
   expect(vpn.connectedUri()).toBeNull();
+  jest.useRealTimers();
 });
 
 it('raises the refusals it knows and answers false to others', async () => {

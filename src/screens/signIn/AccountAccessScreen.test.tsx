@@ -127,10 +127,11 @@ test('a second press sends no second code; who leaves during the sign-in is not 
   expect(sentTo()).toEqual(['/auth/email/start/']);
 
   await typeCode('424242');
-  backend.failNext({ path: '/auth/email/verify/', delayMs: 100 });
+  const answerSignIn = backend.holdNextAnswer({ path: '/auth/email/verify/' });
   await press('Sign in');
   await press('Back');
   await open('Locations');
+  answerSignIn();
   await waitFor(() => expect(session.getValue().user?.email).toBe('ann@example.org'));
   await act(async () => undefined);
   expect(routes()).toEqual(['Main', 'Locations']);
@@ -139,10 +140,11 @@ test('a second press sends no second code; who leaves during the sign-in is not 
 test('an answer that comes after a change of account is dropped', async () => {
   const { open } = await openApplication({ isAuthenticated: true, userRole: 'child' });
   await open('AccountAccess');
-  backend.failNext({ path: '/auth/email/start/', delayMs: 100 });
+  const answer = backend.holdNextAnswer({ path: '/auth/email/start/' });
   await typeInto('Email', 'ann@example.org');
   await press('Get code');
   act(() => storage.invalidateSession());
+  answer();
   await waitFor(() => expect(screen.getByRole('button', { name: 'Get code', busy: false })).toBeTruthy());
   expect(screen.queryByRole('alert')).toBeNull();
   expect(screen.queryByText('Verification code')).toBeNull();

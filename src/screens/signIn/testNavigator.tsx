@@ -17,6 +17,8 @@ const opened: Session[] = [];
 
 afterEach(() => {
   for (const session of opened.splice(0)) session.cancelMeRefresh();
+  // What a sign-in still has to ask would come when the backend of the test is closed.
+  storage.invalidateSession();
   queryClient.clear();
 });
 
