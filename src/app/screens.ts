@@ -13,6 +13,8 @@ export const SCREENS: { readonly [name in BuiltScreen]: () => ComponentType } = 
   InviteCode: () => require('@/screens/signIn/InviteCodeScreen').InviteCodeScreen,
   Welcome: () => require('@/screens/signIn/WelcomeScreen').WelcomeScreen,
   CheckoutEmailSignIn: () => require('@/screens/signIn/WelcomeScreen').WelcomeScreen,
+  Routing: () => require('@/screens/routing/RoutingScreen').RoutingScreen,
+  SplitTunnel: () => require('@/screens/routing/SplitTunnelScreen').SplitTunnelScreen,
 };
 
 /** In the main stack of a phone they rise from the bottom edge. */

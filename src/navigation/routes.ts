@@ -117,6 +117,8 @@ export const BUILT_SCREENS = [
   'InviteCode',
   'Welcome',
   'CheckoutEmailSignIn',
+  'Routing',
+  'SplitTunnel',
 ] as const satisfies readonly (RouteName | TabName)[];
 
 export type BuiltScreen = (typeof BUILT_SCREENS)[number];

@@ -113,7 +113,8 @@ export function summarizeOverlay(overlay: unknown): Record<Outbound | 'total', n
   return counts;
 }
 
-function parseOverlay(text: string | null): Partial<RoutingOverlay> | null {
+/** A stored document; null when there is none that can be read. */
+export function parseOverlay(text: string | null): Partial<RoutingOverlay> | null {
   try {
     const overlay = asRecord(JSON.parse(text || 'null'));
     return Array.isArray(overlay?.rules) ? overlay : null;

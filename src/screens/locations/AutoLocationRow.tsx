@@ -6,7 +6,7 @@ import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
 import { useLargeText } from '@/ui/textScaling';
 import { FONT_SCALE, Fonts } from '@/ui/tokens';
-import { useRowStyle } from './rowStyle';
+import { useRowStyle } from '@/ui/rowStyle';
 
 interface AutoLocationRowProps {
   isSelected: boolean;

@@ -11,7 +11,7 @@ import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
 import { useLargeText } from '@/ui/textScaling';
 import { FONT_SCALE, Fonts } from '@/ui/tokens';
-import { useRowStyle } from './rowStyle';
+import { useRowStyle } from '@/ui/rowStyle';
 
 interface LocationRowProps {
   item: Location;

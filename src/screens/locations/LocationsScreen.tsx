@@ -30,7 +30,7 @@ import { createLocationList } from './locationList';
 import { LocationRow } from './LocationRow';
 import { buildSections, findPlaces, type LocationSection } from './locationSections';
 import { NoAccessCard } from './NoAccessCard';
-import { SearchBox } from './SearchBox';
+import { SearchBox } from '@/ui/SearchBox';
 import { UnlockSheet } from './UnlockSheet';
 import { useIsCellular, useLocationPreferences } from './useLocationPreferences';
 
@@ -120,7 +120,7 @@ export function LocationsScreen() {
         <>
           <CRTopBar title={t('locations.title')} onBack={() => navigation.goBack()} />
           {rules.hasVpnAccess ? (
-            <SearchBox text={search} onChange={setSearch} />
+            <SearchBox placeholder={t('locations.searchPlaceholder')} text={search} onChange={setSearch} />
           ) : (
             <NoAccessCard
               isTrafficEnded={rules.isTrafficEnded}

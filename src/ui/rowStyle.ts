@@ -1,15 +1,15 @@
 import { StyleSheet, type ViewStyle } from 'react-native';
-import { useRedesignTokens } from '@/ui/redesign';
-import { radius } from '@/ui/tokens';
+import { useRedesignTokens } from './redesign';
+import { radius } from './tokens';
 
 interface Place {
   first: boolean;
   last: boolean;
-  isHighlighted: boolean;
-  isLocked: boolean;
+  isHighlighted?: boolean;
+  isLocked?: boolean;
 }
 
-/** Rows of a section join into one card. */
+/** For long lists: the rows of a section join into one card. */
 export function useRowStyle({ first, last, isHighlighted, isLocked }: Place): ViewStyle {
   const { card, accentWash, line } = useRedesignTokens();
   return {

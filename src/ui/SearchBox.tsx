@@ -1,16 +1,18 @@
 import { Pressable, StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
 import { TextInput } from '@/platform/text';
-import { useRedesignTokens } from '@/ui/redesign';
-import { SvgIcon } from '@/ui/SvgIcon';
-import { FONT_SCALE, Fonts, radius } from '@/ui/tokens';
+import { useRedesignTokens } from './redesign';
+import { SvgIcon } from './SvgIcon';
+import { FONT_SCALE, Fonts, radius } from './tokens';
 
 interface SearchBoxProps {
   text: string;
+  /** Says what is looked for. */
+  placeholder: string;
   onChange: (text: string) => void;
 }
 
-export function SearchBox({ text, onChange }: SearchBoxProps) {
+export function SearchBox({ text, placeholder, onChange }: SearchBoxProps) {
   const { t } = useTranslation();
   const { card, line, ink, inkDim } = useRedesignTokens();
   return (
@@ -19,9 +21,9 @@ export function SearchBox({ text, onChange }: SearchBoxProps) {
       <TextInput
         value={text}
         onChangeText={onChange}
-        placeholder={t('locations.searchPlaceholder')}
+        placeholder={placeholder}
         placeholderTextColor={inkDim}
-        aria-label={t('locations.searchPlaceholder')}
+        aria-label={placeholder}
         returnKeyType="search"
         autoCorrect={false}
         maxFontSizeMultiplier={FONT_SCALE.control}

@@ -1,0 +1,35 @@
+import { turnSwitch } from '../backend/switches';
+import { onDevice, Stage } from './device';
+import { connectedPhone, shows } from './home';
+
+let stage: Stage;
+beforeAll(async () => {
+  stage = await Stage.set();
+  turnSwitch(stage.backend.state, 'guests-trial');
+});
+afterAll(() => stage.strike());
+beforeEach(() => stage.newPhone());
+
+test('a rule of the user reaches the engine of a running tunnel, and is there after a restart', async () => {
+  const page = await connectedPhone(stage);
+  await onDevice(page, (device) => device.openLink('zavoruzazu://routing'));
+  await page.getByRole('button', { name: 'Add' }).click();
+  const field = page.getByPlaceholder('example.com, 192.0.2.0/24');
+  await field.fill('https://example.com/x');
+  await page.getByRole('button', { name: 'Add' }).last().click();
+  await shows(page, /^Enter a domain/);
+  await field.fill('*.Example.com');
+  await page.getByRole('radio', { name: 'Block' }).click();
+  await page.getByRole('button', { name: 'Add' }).last().click();
+  await shows(page, 'example.com · blocked');
+
+  await page.getByRole('button', { name: 'Apply and reconnect' }).click();
+  await page.getByRole('button', { name: 'Apply and reconnect' }).last().click();
+  await shows(page, 'Rules applied');
+  const document = await onDevice(page, ({ vpn }) => vpn.received().routingRules);
+  expect(JSON.parse(document!).rules).toContainEqual({ domain_suffix: ['example.com'], outbound: 'block' });
+  expect(await onDevice(page, ({ vpn }) => vpn.connectedUri())).toBeTruthy();
+
+  const restarted = await stage.open({ link: 'zavoruzazu://routing' });
+  await shows(restarted, 'example.com · blocked');
+});

@@ -1,0 +1,72 @@
+import { Pressable, StyleSheet, View } from 'react-native';
+import { Text } from '@/platform/text';
+import { useRedesignTokens } from '@/ui/redesign';
+import { FONT_SCALE, Fonts } from '@/ui/tokens';
+
+interface ModeRowProps {
+  label: string;
+  sub: string;
+  active: boolean;
+  last?: boolean;
+  onPress: () => void;
+}
+
+export function ModeRow({ label, sub, active, last = false, onPress }: ModeRowProps) {
+  const { ink, inkSoft, line, lineStrong, accent } = useRedesignTokens();
+  return (
+    <Pressable
+      role="radio"
+      aria-checked={active}
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.row,
+        { borderBottomColor: line },
+        last && styles.last,
+        pressed && styles.pressed,
+      ]}
+    >
+      <View
+        style={[
+          styles.circle,
+          { borderColor: active ? accent : lineStrong },
+          active && { backgroundColor: accent },
+        ]}
+      >
+        {active ? <View style={styles.dot} /> : null}
+      </View>
+      <View style={styles.copy}>
+        <Text maxFontSizeMultiplier={FONT_SCALE.row} style={[styles.label, { color: ink }]}>
+          {label}
+        </Text>
+        <Text maxFontSizeMultiplier={FONT_SCALE.row} style={[styles.sub, { color: inkSoft }]}>
+          {sub}
+        </Text>
+      </View>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: {
+    minHeight: 64,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 14,
+    paddingVertical: 12,
+    borderBottomWidth: StyleSheet.hairlineWidth,
+  },
+  last: { borderBottomWidth: 0 },
+  pressed: { opacity: 0.72 },
+  circle: {
+    width: 22,
+    height: 22,
+    borderRadius: 11,
+    borderWidth: 2,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  dot: { width: 8, height: 8, borderRadius: 4, backgroundColor: '#FFFFFF' },
+  copy: { flex: 1 },
+  label: { fontSize: 15, lineHeight: 20, fontWeight: '600', fontFamily: Fonts.bodyMedium },
+  sub: { marginTop: 2, fontSize: 13, lineHeight: 17, fontFamily: Fonts.body },
+});

@@ -1,0 +1,48 @@
+import { memo } from 'react';
+import { Pressable, StyleSheet, View } from 'react-native';
+import { useTranslation } from '@/i18n/useTranslation';
+import type { CustomRule } from '@/routing/preferences';
+import { CRText } from '@/ui/CRText';
+import { useRowStyle } from '@/ui/rowStyle';
+
+interface RuleRowProps {
+  rule: CustomRule;
+  first: boolean;
+  last: boolean;
+  onRemove: (rule: CustomRule) => void;
+}
+
+export const RuleRow = memo(function RuleRow({ rule, first, last, onRemove }: RuleRowProps) {
+  const { t } = useTranslation();
+  const { domain_suffix: domains, ip_cidr: ranges } = rule.match;
+  const match = domains?.[0] ?? ranges?.[0] ?? t('routing.rule');
+  return (
+    <View style={[useRowStyle({ first, last }), styles.row]}>
+      <CRText tone="primary" style={styles.text}>
+        {`${match} · ${t(MODE_LABELS[rule.mode] ?? 'routing.viaVpnShort')}`}
+      </CRText>
+      <Pressable
+        role="button"
+        aria-label={`${t('routing.remove')}: ${match}`}
+        hitSlop={10}
+        onPress={() => onRemove(rule)}
+        style={({ pressed }) => pressed && styles.pressed}
+      >
+        <CRText tone="danger" strong>
+          {t('routing.remove')}
+        </CRText>
+      </Pressable>
+    </View>
+  );
+});
+
+const MODE_LABELS: { readonly [mode in CustomRule['mode']]?: string } = {
+  bypass: 'routing.viaDirect',
+  block: 'routing.viaBlock',
+};
+
+const styles = StyleSheet.create({
+  row: { minHeight: 56, gap: 14, paddingVertical: 12, paddingHorizontal: 18 },
+  text: { flex: 1 },
+  pressed: { opacity: 0.72 },
+});

@@ -1,0 +1,50 @@
+import { fireEvent, screen, userEvent } from '@testing-library/react-native';
+import { Alert, NativeModules } from 'react-native';
+import { simulated } from '@/platform/testing';
+import { account, renderScreen } from '../testScreen';
+import { SplitTunnelScreen } from './SplitTunnelScreen';
+
+const user = userEvent.setup();
+const open = () => renderScreen('SplitTunnel', SplitTunnelScreen, account());
+const save = () => user.press(screen.getByRole('button', { name: 'Save' }));
+const excluded = () => NativeModules.VPNModule.getSplitTunnelApps();
+
+beforeEach(() => simulated.vpn.module.setSplitTunnelApps!(['org.example.maps', 'org.example.gone']));
+afterEach(() => jest.restoreAllMocks());
+
+test('an application is taken out of the tunnel; one that is no longer installed stays out', async () => {
+  const { route } = await open();
+  expect(screen.getByRole('checkbox', { name: 'Maps' })).toBeChecked();
+  expect(screen.queryByText('org.example.gone')).toBeNull();
+
+  fireEvent.changeText(screen.getByLabelText('Search apps'), ' BANK ');
+  await user.press(await screen.findByRole('checkbox', { name: 'City Bank' }));
+  await user.press(screen.getByRole('checkbox', { name: 'City Bank' }));
+  expect(screen.queryByRole('button', { name: 'Save' })).toBeNull();
+  await user.press(screen.getByRole('checkbox', { name: 'City Bank' }));
+  await save();
+  expect(await excluded()).toEqual(['org.example.maps', 'org.example.gone', 'org.example.bank']);
+  expect(route()?.name).toBe('About');
+});
+
+test('exclusions that can not be read offer another try, never a choice that would wipe them', async () => {
+  simulated.vpn.controls.failNext('getSplitTunnelApps', new Error('busy'));
+  await open();
+  screen.getByText('Try again later.');
+  expect(screen.queryByRole('checkbox')).toBeNull();
+  await user.press(screen.getByRole('button', { name: 'Retry' }));
+  expect(screen.getByRole('checkbox', { name: 'Maps' })).toBeChecked();
+});
+
+test('a refused save says why and keeps the choice', async () => {
+  const alert = jest.spyOn(Alert, 'alert').mockImplementation(() => undefined);
+  const { route } = await open();
+  await user.press(screen.getByRole('checkbox', { name: 'Taxi' }));
+  simulated.vpn.controls.failNext('setSplitTunnelApps', new Error('Storage is full'));
+  await save();
+  expect(alert.mock.calls[0]!.slice(0, 2)).toEqual(["Couldn't save", 'Storage is full']);
+  expect(route()?.name).toBe('SplitTunnel');
+  expect(screen.getByRole('checkbox', { name: 'Taxi' })).toBeChecked();
+  await save();
+  expect(await excluded()).toContain('org.example.taxi');
+});

@@ -1,0 +1,91 @@
+import { useNavigation } from '@react-navigation/native';
+import { useDeferredValue, useEffect, useState } from 'react';
+import { FlatList, StyleSheet, View } from 'react-native';
+import { useTranslation } from '@/i18n/useTranslation';
+import { showAlert } from '@/platform/alerts';
+import { VPNNativeModule } from '@/platform/vpnModule';
+import { useStore } from '@/tools/store';
+import { CRButton } from '@/ui/CRButton';
+import { CRCard } from '@/ui/CRCard';
+import { CRListScreen } from '@/ui/CRListScreen';
+import { CRText } from '@/ui/CRText';
+import { CRTopBar } from '@/ui/CRTopBar';
+import { SearchBox } from '@/ui/SearchBox';
+import { AppRow } from './AppRow';
+import { createSplitTunnel, findApps, isChanged } from './splitTunnel';
+
+/** Which applications connect past the tunnel, from the next connect on. */
+export function SplitTunnelScreen() {
+  const { t } = useTranslation();
+  const navigation = useNavigation();
+  const [choice] = useState(() => createSplitTunnel(VPNNativeModule));
+  const chosen = useStore(choice);
+  const [search, setSearch] = useState('');
+  const apps = findApps(chosen.apps, useDeferredValue(search));
+  useEffect(() => void choice.load(), [choice]);
+
+  const save = async () => {
+    const problem = await choice.save();
+    if (problem) showAlert(t('splitTunnel.saveFailedTitle'), problem.message || t(problem.key));
+    else if (navigation.isFocused()) navigation.goBack();
+  };
+
+  return (
+    <CRListScreen
+      head={
+        <>
+          <CRTopBar title={t('splitTunnel.title')} onBack={() => navigation.goBack()} />
+          <CRText>{t('splitTunnel.subtitle')}</CRText>
+          <SearchBox placeholder={t('splitTunnel.searchPlaceholder')} text={search} onChange={setSearch} />
+        </>
+      }
+      foot={
+        isChanged(chosen) ? (
+          <CRButton title={t('splitTunnel.save')} loading={chosen.isSaving} onPress={() => void save()} />
+        ) : null
+      }
+    >
+      {(listProps) => (
+        <FlatList
+          {...listProps}
+          data={apps}
+          keyExtractor={({ packageName }) => packageName}
+          renderItem={({ item, index }) => (
+            <AppRow
+              app={item}
+              isExcluded={chosen.excluded.has(item.packageName)}
+              first={index === 0}
+              last={index === apps.length - 1}
+              onPress={choice.toggle}
+            />
+          )}
+          initialNumToRender={14}
+          ListEmptyComponent={
+            <CRCard>
+              {chosen.state === 'failed' ? (
+                <View style={styles.failed}>
+                  <CRText style={styles.note}>{t('common.tryLater')}</CRText>
+                  <CRButton
+                    kind="soft"
+                    size="md"
+                    title={t('common.retry')}
+                    onPress={() => void choice.load()}
+                  />
+                </View>
+              ) : (
+                <CRText style={styles.note}>
+                  {t(chosen.state === 'loading' ? 'splitTunnel.loading' : 'splitTunnel.empty')}
+                </CRText>
+              )}
+            </CRCard>
+          }
+        />
+      )}
+    </CRListScreen>
+  );
+}
+
+const styles = StyleSheet.create({
+  note: { textAlign: 'center' },
+  failed: { gap: 14 },
+});

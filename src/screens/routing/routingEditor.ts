@@ -1,0 +1,120 @@
+import type { SubscriptionCache } from '@/catalogue/subscriptionCache';
+import type { storage } from '@/core/storage';
+import type { Outbound, RuleMatch } from '@/routing/overlayTypes';
+import { parseOverlay, summarizeOverlay } from '@/routing/overlay';
+import { DEFAULT_ROUTING_PREFS, type CustomRule, type RoutingPrefs } from '@/routing/preferences';
+import { createStore } from '@/tools/store';
+import type { VPNStateMachine } from '@/vpn/VPNStateMachine';
+
+export interface RoutingEditorServices {
+  load(): Promise<RoutingPrefs>;
+  save(prefs: RoutingPrefs): Promise<void>;
+  /** Gives the engine the saved rules for its next start. */
+  handOver(): Promise<void>;
+  storage: Pick<typeof storage, 'getSubscriptionRoutingOverlay'>;
+  catalogue: Pick<SubscriptionCache, 'refresh'>;
+  vpn: Pick<VPNStateMachine, 'getSnapshot' | 'switchLocation'>;
+}
+
+interface Editing {
+  /** The working copy: nothing of it is in force before it is applied. */
+  prefs: RoutingPrefs;
+  /** JSON of what is stored; empty until it has been read. */
+  stored: string;
+  /** What the subscription's own list holds; null without one. */
+  listCounts: Record<Outbound, number> | null;
+  isApplying: boolean;
+  /** The key of a text about what came of it. */
+  notice: { type: 'success' | 'error'; text: string } | null;
+}
+
+/** The user's routing choices while they are being changed. */
+export function createRoutingEditor(services: RoutingEditorServices) {
+  const store = createStore<Editing>({
+    prefs: DEFAULT_ROUTING_PREFS,
+    stored: '',
+    listCounts: null,
+    isApplying: false,
+    notice: null,
+  });
+  const set = (change: Partial<Editing>) => store.set((held) => ({ ...held, ...change }));
+
+  /** Reads everything; the result stops that. */
+  function open(): () => void {
+    let isOpen = true;
+    const read = async () => {
+      const prefs = await services.load();
+      if (!isOpen) return;
+      set({ prefs, stored: JSON.stringify(prefs) });
+      if ((await readList()) || !isOpen || !prefs.useSubscriptionRouting) return;
+      // It comes with the subscription, which may not have been read since this device knows of lists.
+      await services.catalogue.refresh().catch(() => undefined);
+      if (isOpen) await readList();
+    };
+    read().catch(() => {
+      if (isOpen && !store.get().stored) set({ notice: { type: 'error', text: 'common.tryLater' } });
+    });
+    return () => {
+      isOpen = false;
+    };
+  }
+
+  async function readList(): Promise<boolean> {
+    const overlay = parseOverlay(await services.storage.getSubscriptionRoutingOverlay());
+    if (!overlay?.rules?.length) return false;
+    set({ listCounts: summarizeOverlay(overlay) });
+    return true;
+  }
+
+  /** Copies keep the order of their fields, or an undone change would still count as one. */
+  const edit = (change: Partial<RoutingPrefs>) => set({ prefs: { ...store.get().prefs, ...change } });
+
+  function addRule(match: RuleMatch, mode: CustomRule['mode']): void {
+    const { customRules } = store.get().prefs;
+    edit({ customRules: [...customRules, { id: newId(customRules), match, mode }] });
+  }
+
+  function removeRule(rule: CustomRule): void {
+    edit({ customRules: store.get().prefs.customRules.filter((each) => each !== rule) });
+  }
+
+  /** A running tunnel takes the rules only when it starts anew. */
+  async function apply({ reconnect }: { reconnect: boolean }): Promise<void> {
+    if (store.get().isApplying || !hasChanges(store.get())) return;
+    set({ isApplying: true, notice: null });
+    set({ notice: await applyNow(reconnect), isApplying: false });
+  }
+
+  async function applyNow(reconnect: boolean): Promise<Editing['notice']> {
+    const { prefs } = store.get();
+    try {
+      await services.save(prefs);
+      await services.handOver();
+    } catch {
+      return { type: 'error', text: 'routing.saveError' };
+    }
+    set({ stored: JSON.stringify(prefs) });
+
+    const { state, context } = services.vpn.getSnapshot();
+    if (reconnect && state === 'connected') {
+      // Another request that came in between has its own way to say how it went.
+      const outcome = await services.vpn.switchLocation(context.location).catch(() => false);
+      if (outcome === false) return { type: 'error', text: 'routing.savedReconnectFailed' };
+    }
+    return { type: 'success', text: 'routing.savedBody' };
+  }
+
+  return { ...store, open, edit, addRule, removeRule, apply };
+}
+
+export function hasChanges({ prefs, stored }: Pick<Editing, 'prefs' | 'stored'>): boolean {
+  return stored !== '' && JSON.stringify(prefs) !== stored;
+}
+
+/** The time of creation; two rules of one millisecond are told apart all the same. */
+function newId(rules: readonly CustomRule[]): string {
+  const taken = new Set(rules.map(({ id }) => id));
+  let time = Date.now();
+  while (taken.has(`c_${time}`)) time++;
+  return `c_${time}`;
+}

@@ -1,0 +1,96 @@
+import type { VPNModule } from '@/platform/vpnModule';
+import { createStore } from '@/tools/store';
+
+export interface InstalledApp {
+  label: string;
+  packageName: string;
+}
+
+interface SplitTunnel {
+  state: 'loading' | 'ready' | 'failed';
+  /** By their names. */
+  apps: readonly InstalledApp[];
+  /** What the native side holds: also applications that are no longer installed, which stay excluded. */
+  saved: ReadonlySet<string>;
+  excluded: ReadonlySet<string>;
+  isSaving: boolean;
+}
+
+/** Why nothing was saved: the native side's own words, or else the text under the key. */
+interface SaveProblem {
+  message?: string;
+  key: string;
+}
+
+type NativeLists = Pick<VPNModule, 'getInstalledApps' | 'getSplitTunnelApps' | 'setSplitTunnelApps'>;
+
+/** The choice of the applications that connect past the tunnel. */
+export function createSplitTunnel(native: NativeLists | undefined) {
+  const store = createStore<SplitTunnel>({
+    state: 'loading',
+    apps: [],
+    saved: new Set(),
+    excluded: new Set(),
+    isSaving: false,
+  });
+  const set = (change: Partial<SplitTunnel>) => store.set((held) => ({ ...held, ...change }));
+
+  /** Both lists or none: a choice made without the exclusions would wipe them. */
+  async function load(): Promise<void> {
+    set({ state: 'loading' });
+    try {
+      const [apps, excluded] = await Promise.all([
+        native?.getInstalledApps?.() ?? [],
+        native?.getSplitTunnelApps?.() ?? [],
+      ]);
+      const saved = new Set(excluded);
+      set({ state: 'ready', apps: byLabel(apps), saved, excluded: saved });
+    } catch {
+      set({ state: 'failed' });
+    }
+  }
+
+  function toggle(packageName: string): void {
+    const excluded = new Set(store.get().excluded);
+    if (!excluded.delete(packageName)) excluded.add(packageName);
+    set({ excluded });
+  }
+
+  /** Null when all is saved. */
+  async function save(): Promise<SaveProblem | null> {
+    const { excluded, isSaving } = store.get();
+    if (isSaving) return null;
+    if (!native?.setSplitTunnelApps) return { key: 'splitTunnel.unsupported' };
+    set({ isSaving: true });
+    try {
+      await native.setSplitTunnelApps([...excluded]);
+      set({ saved: excluded });
+      return null;
+    } catch (error) {
+      return { message: error instanceof Error ? error.message : '', key: 'splitTunnel.saveFailedBody' };
+    } finally {
+      set({ isSaving: false });
+    }
+  }
+
+  return { ...store, load, toggle, save };
+}
+
+export function isChanged({ saved, excluded }: Pick<SplitTunnel, 'saved' | 'excluded'>): boolean {
+  return saved.size !== excluded.size || [...excluded].some((name) => !saved.has(name));
+}
+
+export function findApps(apps: readonly InstalledApp[], search: string): readonly InstalledApp[] {
+  const text = search.trim().toLowerCase();
+  if (!text) return apps;
+  return apps.filter(
+    ({ label, packageName }) =>
+      label.toLowerCase().includes(text) || packageName.toLowerCase().includes(text),
+  );
+}
+
+/** One collator for all comparisons: the plain text comparison looks its language up each time. */
+function byLabel(apps: readonly InstalledApp[]): InstalledApp[] {
+  const { compare } = new Intl.Collator();
+  return [...apps].sort((a, b) => compare(a.label, b.label));
+}

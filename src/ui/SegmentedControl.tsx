@@ -1,0 +1,72 @@
+import { Pressable, StyleSheet, View } from 'react-native';
+import { Text } from '@/platform/text';
+import { useRedesignTokens } from './redesign';
+import { FONT_SCALE, Fonts } from './tokens';
+
+interface SegmentedControlProps<T extends string> {
+  options: readonly { value: T; label: string }[];
+  value: T;
+  onChange: (value: T) => void;
+  /** What is chosen here. */
+  label: string;
+}
+
+/** A choice between a few short words, all of them in sight. */
+export function SegmentedControl<T extends string>(props: SegmentedControlProps<T>) {
+  const { options, value, onChange, label } = props;
+  const { accent, onAccent, card, ink, lineStrong } = useRedesignTokens();
+  return (
+    <View role="radiogroup" aria-label={label} style={styles.row}>
+      {options.map((option, index) => {
+        const isChosen = option.value === value;
+        return (
+          <Pressable
+            key={option.value}
+            role="radio"
+            aria-checked={isChosen}
+            onPress={() => onChange(option.value)}
+            style={({ pressed }) => [
+              styles.segment,
+              index === 0 ? styles.first : styles.joined,
+              index === options.length - 1 && styles.last,
+              {
+                backgroundColor: isChosen ? accent : card,
+                borderColor: isChosen ? accent : lineStrong,
+                opacity: pressed ? 0.8 : 1,
+              },
+            ]}
+          >
+            <Text
+              numberOfLines={1}
+              adjustsFontSizeToFit
+              minimumFontScale={0.86}
+              maxFontSizeMultiplier={FONT_SCALE.dense}
+              style={[styles.label, { color: isChosen ? onAccent : ink }]}
+            >
+              {option.label}
+            </Text>
+          </Pressable>
+        );
+      })}
+    </View>
+  );
+}
+
+const RADIUS = 10;
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignSelf: 'stretch' },
+  segment: {
+    flex: 1,
+    minHeight: 40,
+    paddingHorizontal: 6,
+    paddingVertical: 8,
+    borderWidth: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  joined: { marginStart: -1 },
+  first: { borderTopStartRadius: RADIUS, borderBottomStartRadius: RADIUS },
+  last: { borderTopEndRadius: RADIUS, borderBottomEndRadius: RADIUS },
+  label: { fontSize: 13, lineHeight: 18, fontWeight: '600', fontFamily: Fonts.bodySemibold },
+});
