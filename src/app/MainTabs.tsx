@@ -40,8 +40,7 @@ export function MainTabs() {
 
   return (
     <Tab.Navigator
-      // A single tab leaves nothing to choose.
-      tabBar={(props) => (TABS.length > 1 ? <CustomTabBarV2 {...props} /> : null)}
+      tabBar={(props) => <CustomTabBarV2 {...props} />}
       // A tab that fails leaves the others, and with them the way to disconnect.
       screenLayout={({ children }) => <ErrorBoundary>{children}</ErrorBoundary>}
       screenOptions={{

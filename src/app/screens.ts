@@ -7,6 +7,7 @@ import { layoutDirection } from '@/platform/layoutDirection';
 export const SCREENS: { readonly [name in BuiltScreen]: () => ComponentType } = {
   Main: () => require('./MainTabs').MainTabs,
   Home: () => require('@/screens/home/HomeScreen').HomeScreen,
+  Profile: () => require('@/screens/account/ProfileScreen').ProfileScreen,
   Locations: () => require('@/screens/locations/LocationsScreen').LocationsScreen,
   Register: () => require('@/screens/signIn/RegisterScreen').RegisterScreen,
   AccountAccess: () => require('@/screens/signIn/AccountAccessScreen').AccountAccessScreen,

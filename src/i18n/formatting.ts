@@ -82,10 +82,10 @@ export function formatBytes(bytes: number, maxFractionDigits = 2): string {
     unit += 1;
   }
   const digits = Math.max(0, maxFractionDigits);
-  return `${formatAmount(amount, digits)}${NO_BREAK_SPACE}${units[unit]}`;
+  return `${formatNumber(amount, digits)}${NO_BREAK_SPACE}${units[unit]}`;
 }
 
-function formatAmount(amount: number, maximumFractionDigits: number): string {
+export function formatNumber(amount: number, maximumFractionDigits = 2): string {
   try {
     return amount.toLocaleString(formatTag(), { maximumFractionDigits });
   } catch {

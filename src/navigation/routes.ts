@@ -111,6 +111,7 @@ declare global {
 export const BUILT_SCREENS = [
   'Main',
   'Home',
+  'Profile',
   'Locations',
   'Register',
   'AccountAccess',

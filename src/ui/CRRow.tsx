@@ -6,7 +6,7 @@ import { SvgIcon, type IconName } from './SvgIcon';
 import { useLargeText } from './textScaling';
 import { FONT_SCALE, Fonts } from './tokens';
 
-interface CRRowProps {
+export interface CRRowProps {
   icon?: IconName;
   label: string;
   sub?: string;

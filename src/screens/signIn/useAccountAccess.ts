@@ -2,12 +2,13 @@ import { useNavigation } from '@react-navigation/native';
 import { useState } from 'react';
 import { apiService } from '@/api/apiService';
 import { storage } from '@/core/storage';
-import { useOneAtATime } from '@/ui/useOneAtATime';
 import { emailLoginErrorKey, isTransportFailure } from '@/session/signInErrors';
 import { useAuth } from '@/session/useAuth';
 import { isValidEmail, normalizeEmail } from './emailAddress';
 import { useAppleSignIn } from './useAppleSignIn';
 import { useSessionEntry } from './useSessionEntry';
+import { useTelegramWay } from './useTelegramWay';
+import { useWay } from './useWay';
 
 /** A code on its way: to sign in, or with a challenge to add the address to the present account. */
 interface SentCode {
@@ -18,11 +19,10 @@ interface SentCode {
 /** Everything that the account access screen does. Each way has its own progress and its own error. */
 export function useAccountAccess(isBinding: boolean) {
   const navigation = useNavigation();
-  const { updateUser, loginWithEmail, startTelegramLinking } = useAuth();
+  const { updateUser, loginWithEmail } = useAuth();
   const enterSession = useSessionEntry();
   const signInWithApple = useAppleSignIn();
   const email = useWay();
-  const telegram = useWay();
   const apple = useWay();
   const [address, setAddress] = useState('');
   const [sent, setSent] = useState<SentCode | null>(null);
@@ -33,6 +33,7 @@ export function useAccountAccess(isBinding: boolean) {
     // The user may have left before the answer came: then another screen would go.
     if (navigation.isFocused() && navigation.canGoBack()) navigation.goBack();
   };
+  const telegram = useTelegramWay(isBinding, leave);
 
   const signIn = async (to: string): Promise<string | null> => {
     const result = await loginWithEmail(to, code);
@@ -117,13 +118,7 @@ export function useAccountAccess(isBinding: boolean) {
 
     continueWithTelegram() {
       apple.setErrorKey(null);
-      void telegram.run(async () => {
-        const succeeded = await startTelegramLinking(isBinding ? 'link' : 'login');
-        if (!succeeded) return isBinding ? 'auth.telegramNotConfirmed' : 'auth.telegramOpenFailed';
-        // What was linked shows here; after a sign-in there is nothing left to do.
-        if (!isBinding) leave();
-        return null;
-      });
+      telegram.start();
     },
 
     continueWithApple() {
@@ -137,19 +132,3 @@ export function useAccountAccess(isBinding: boolean) {
 }
 
 export type AccountAccess = ReturnType<typeof useAccountAccess>;
-
-function useWay() {
-  const { busy, run } = useOneAtATime();
-  const [errorKey, setErrorKey] = useState<string | null>(null);
-  return {
-    busy,
-    errorKey,
-    setErrorKey,
-    /** The work's result is the key of the error to show. */
-    run: (work: () => Promise<string | null>) =>
-      run(async () => {
-        setErrorKey(null);
-        setErrorKey(await work().catch(() => 'common.networkError'));
-      }),
-  };
-}

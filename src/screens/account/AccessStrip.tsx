@@ -1,0 +1,36 @@
+import { StyleSheet, View } from 'react-native';
+import { Text } from '@/platform/text';
+import { useRedesignTokens } from '@/ui/redesign';
+import { SvgIcon } from '@/ui/SvgIcon';
+import { FONT_SCALE, Fonts, radius } from '@/ui/tokens';
+
+/** What to do about the access, at the foot of a card; without a way it only tells who can. */
+export function AccessStrip({ text, isWay }: { text: string; isWay: boolean }) {
+  const { accentInk, accentWash } = useRedesignTokens();
+  return (
+    <View style={[styles.strip, { backgroundColor: accentWash }]}>
+      <Text
+        numberOfLines={isWay ? 1 : undefined}
+        maxFontSizeMultiplier={FONT_SCALE.control}
+        style={[styles.text, { color: accentInk }]}
+      >
+        {text}
+      </Text>
+      {isWay ? <SvgIcon name="chevron-right" size={18} color={accentInk} /> : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  strip: {
+    minHeight: 44,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    marginTop: 12,
+    paddingHorizontal: 14,
+    paddingVertical: 10,
+    borderRadius: radius.sm,
+  },
+  text: { flex: 1, fontSize: 14, lineHeight: 19, fontWeight: '600', fontFamily: Fonts.bodySemibold },
+});

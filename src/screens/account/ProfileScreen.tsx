@@ -1,0 +1,263 @@
+import { useNavigation } from '@react-navigation/native';
+import { useState, type ReactNode } from 'react';
+import { ActivityIndicator, Pressable, StyleSheet, View } from 'react-native';
+import { DEFAULT_MAX_DEVICES } from '@/core/config';
+import { shouldShowGuestTrialUi } from '@/core/subscription';
+import { useTranslation } from '@/i18n/useTranslation';
+import { isRouteAvailable } from '@/navigation/routes';
+import { copyText } from '@/platform/clipboard';
+import { RefreshControl } from '@/platform/refreshControl';
+import { AccountLogoutDialog } from '@/screens/shared/LogoutConfirmation';
+import { useTelegramWay } from '@/screens/signIn/useTelegramWay';
+import { isPlaceholderSubscription, isPlaceholderUser } from '@/session/placeholders';
+import { useAuth } from '@/session/useAuth';
+import { CRButton } from '@/ui/CRButton';
+import { CRCard } from '@/ui/CRCard';
+import { CREyebrow } from '@/ui/CREyebrow';
+import { CRRow } from '@/ui/CRRow';
+import { CRRows } from '@/ui/CRRows';
+import { CRTabScreen } from '@/ui/CRTabScreen';
+import { CRText } from '@/ui/CRText';
+import { triggerHaptic } from '@/ui/haptics';
+import { useRedesignTokens } from '@/ui/redesign';
+import { SvgIcon } from '@/ui/SvgIcon';
+import { Toast } from '@/ui/Toast';
+import { Fonts } from '@/ui/tokens';
+import { AccessSummary } from './AccessSummary';
+import { IdentityCard } from './IdentityCard';
+import { describeAccess, paymentMethodText, renewalNote } from './profileTexts';
+import { useProfileRefresh } from './useProfileRefresh';
+
+const ROLES = {
+  owner: 'profile.roleOwner',
+  child: 'profile.roleMember',
+  guest: 'profile.roleGuest',
+  unknown: 'profile.roleUnknown',
+} as const;
+
+/** The account tab: who is signed in, what access there is, and the ways to everything about the account. */
+export function ProfileScreen() {
+  const { t } = useTranslation();
+  const navigation = useNavigation();
+  const { accent, card, danger, inkSoft } = useRedesignTokens();
+  const { userRole, subscriptionOwner, isGuestMode, initialSubscriptionSyncPending, ...auth } = useAuth();
+  // What only fills the state until the account is known says nothing about it.
+  const user = auth.user && !isPlaceholderUser(auth.user) ? auth.user : null;
+  const subscription =
+    auth.subscription && !isPlaceholderSubscription(auth.subscription) ? auth.subscription : null;
+  const isOwner = userRole === 'owner';
+  const isMember = userRole === 'child';
+  const isGuestView = isGuestMode || shouldShowGuestTrialUi(user, subscription);
+
+  const { deviceCount, isRefreshing, pullToRefresh } = useProfileRefresh();
+  const telegram = useTelegramWay(true);
+  const [notice, setNotice] = useState<string | null>(null);
+  const [isLeaving, setLeaving] = useState(false);
+
+  const access = describeAccess(subscription, t);
+  const isFreeTier = subscription?.status === 'free';
+  const isUnknown = initialSubscriptionSyncPending && access.kind === 'ended';
+  const choosePlan = isRouteAvailable('Plans') && !isMember ? () => navigation.navigate('Plans') : undefined;
+  const saveAccount = () => navigation.navigate('AccountAccess', { intent: 'save' });
+  const accountId = user?.id ?? user?.telegramId;
+  const copyAccountId = async () => {
+    await copyText(String(accountId));
+    triggerHaptic('selection');
+    setNotice(t('common.copiedToClipboard'));
+  };
+
+  return (
+    <CRTabScreen
+      eyebrow={t('profile.eyebrow')}
+      title={t('profile.title')}
+      refreshControl={
+        <RefreshControl
+          refreshing={isRefreshing}
+          onRefresh={pullToRefresh}
+          tintColor={accent}
+          colors={[accent]}
+          progressBackgroundColor={card}
+        />
+      }
+      overlay={
+        <>
+          {isLeaving ? (
+            <AccountLogoutDialog
+              onClose={() => setLeaving(false)}
+              onSaveAccount={isGuestView ? saveAccount : undefined}
+            />
+          ) : null}
+          {notice ? <Toast type="success" message={notice} onHide={() => setNotice(null)} /> : null}
+          {telegram.errorKey ? (
+            <Toast type="error" message={t(telegram.errorKey)} onHide={() => telegram.setErrorKey(null)} />
+          ) : null}
+        </>
+      }
+    >
+      {isGuestView ? (
+        <CRCard padding={14} style={styles.guest}>
+          <CRText tone="primary" style={styles.guestTitle}>
+            {t('accountAccess.profileTitle')}
+          </CRText>
+          <CRText>{t('accountAccess.profileBody')}</CRText>
+          <CRButton size="md" icon="mail" title={t('accountAccess.saveAccount')} onPress={saveAccount} />
+          <CRButton
+            size="md"
+            kind="ghost"
+            title={t('auth.signIn')}
+            onPress={() => navigation.navigate('AccountAccess', { intent: 'login' })}
+          />
+        </CRCard>
+      ) : null}
+
+      <IdentityCard
+        key={accountId}
+        user={user}
+        isGuestView={isGuestView}
+        canRename={user !== null && !isMember}
+      />
+
+      <Section
+        title={t('profile.accessSection')}
+        head={
+          <AccessSummary
+            summary={isUnknown ? null : access}
+            cta={isMember ? t('profile.ownerManagesSubscription') : choosePlan && t('common.choosePlan')}
+            onChoosePlan={choosePlan}
+          />
+        }
+      >
+        <CRRows
+          rows={[
+            { icon: 'user', label: t('profile.role'), value: t(ROLES[userRole]) },
+            {
+              icon: 'devices',
+              label: t('profile.devices'),
+              value:
+                deviceCount === undefined
+                  ? '...'
+                  : `${deviceCount}/${subscription?.maxDevices ?? subscription?.devicesLimit ?? DEFAULT_MAX_DEVICES}`,
+              onPress: isRouteAvailable('Devices')
+                ? () => navigation.navigate('Main', { screen: 'Devices' })
+                : undefined,
+            },
+            !isFreeTier &&
+              subscription !== null && {
+                icon: 'refresh-cw',
+                label: t('profile.autoRenew'),
+                value: subscription.appleSubscriptionActive
+                  ? t('storekit.title')
+                  : t(subscription.autoRenew ? 'profile.autoRenewOn' : 'profile.autoRenewOff'),
+                sub: renewalNote({ subscription, userRole, subscriptionOwner }, t),
+              },
+          ]}
+        />
+      </Section>
+
+      <Section title={t('profile.bindingsSection')}>
+        <CRRows
+          rows={[
+            {
+              icon: 'mail',
+              label: t('profile.email'),
+              value: user?.email || t('profile.notLinked'),
+              onPress: user?.email || isMember ? undefined : saveAccount,
+            },
+            {
+              icon: 'telegram',
+              label: t('profile.telegram'),
+              value: user?.telegramId || t('profile.notLinked'),
+              onPress: user?.telegramId || isMember || telegram.busy ? undefined : telegram.start,
+              right: telegram.busy ? <ActivityIndicator size="small" color={inkSoft} /> : undefined,
+            },
+            isOwner &&
+              !isFreeTier && {
+                icon: 'credit-card',
+                label: t('profile.paymentMethod'),
+                value: paymentMethodText(subscription, t),
+              },
+          ]}
+        />
+      </Section>
+
+      {isMember ? null : (
+        <Section title={t('profile.securitySection')}>
+          <CRRow
+            icon="arrow-left-right"
+            label={t('profile.changeLoginMethod')}
+            sub={t('accountAccess.manageBindingsSub')}
+            onPress={saveAccount}
+            last
+          />
+        </Section>
+      )}
+
+      <Section title={t('profile.serviceSection')}>
+        <CRRow
+          icon="key"
+          label={t('profile.accountId')}
+          sub={t('profile.accountIdSub')}
+          onPress={accountId ? copyAccountId : undefined}
+          right={
+            accountId ? (
+              <View style={styles.id}>
+                <CRText numberOfLines={1} style={styles.idText}>
+                  {accountId}
+                </CRText>
+                <SvgIcon name="copy" size={16} color={inkSoft} />
+              </View>
+            ) : undefined
+          }
+          last
+        />
+      </Section>
+
+      <Pressable
+        role="button"
+        onPress={() => setLeaving(true)}
+        style={({ pressed }) => [styles.logout, pressed && styles.pressed]}
+      >
+        <SvgIcon name="log-out" size={18} color={danger} />
+        <CRText tone="danger" strong>
+          {t('common.logout')}
+        </CRText>
+      </Pressable>
+    </CRTabScreen>
+  );
+}
+
+interface SectionProps {
+  title: string;
+  /** Takes the whole width above the rows. */
+  head?: ReactNode;
+  children: ReactNode;
+}
+
+function Section({ title, head, children }: SectionProps) {
+  return (
+    <View style={styles.section}>
+      <CREyebrow>{title}</CREyebrow>
+      <CRCard padding={0}>
+        {head}
+        <View style={styles.rows}>{children}</View>
+      </CRCard>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  guest: { gap: 10 },
+  guestTitle: { fontSize: 16, lineHeight: 22, fontWeight: '700', fontFamily: Fonts.bodySemibold },
+  section: { gap: 8, marginTop: 4 },
+  rows: { paddingHorizontal: 14 },
+  id: { flexDirection: 'row', alignItems: 'center', gap: 8, flexShrink: 1, maxWidth: '50%' },
+  idText: { flexShrink: 1, fontFamily: Fonts.mono, fontSize: 13 },
+  logout: {
+    minHeight: 48,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 8,
+  },
+  pressed: { opacity: 0.6 },
+});

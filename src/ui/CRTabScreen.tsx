@@ -1,0 +1,54 @@
+import type { ReactElement, ReactNode } from 'react';
+import { ScrollView, StyleSheet, View, type RefreshControlProps } from 'react-native';
+import { useSafeAreaInsets } from '@/platform/safeArea';
+import { StatusBar } from '@/platform/statusBar';
+import { CRPageHeader } from './CRPageHeader';
+import { CR_PAGE_TOP_OFFSET, useRedesignTokens } from './redesign';
+import { layout } from './tokens';
+import { useWideLayout } from './useWideLayout';
+
+interface CRTabScreenProps {
+  eyebrow: string;
+  title: string;
+  children: ReactNode;
+  /** The one of `@/platform/refreshControl`, which works in the browser too. */
+  refreshControl?: ReactElement<RefreshControlProps>;
+  /** Toasts and dialogs. */
+  overlay?: ReactNode;
+}
+
+/** The frame of a tab: a scrolling column that ends above the tab bar, which floats over it. */
+export function CRTabScreen({ eyebrow, title, children, refreshControl, overlay }: CRTabScreenProps) {
+  const { paper, isDark } = useRedesignTokens();
+  const { top, bottom } = useSafeAreaInsets();
+  const { contentStyle } = useWideLayout();
+  return (
+    <View style={[styles.page, { backgroundColor: paper }]}>
+      <StatusBar
+        translucent
+        backgroundColor="transparent"
+        barStyle={isDark ? 'light-content' : 'dark-content'}
+      />
+      <ScrollView
+        showsVerticalScrollIndicator={false}
+        keyboardShouldPersistTaps="handled"
+        refreshControl={refreshControl}
+        contentContainerStyle={[
+          styles.column,
+          { paddingTop: top + CR_PAGE_TOP_OFFSET, paddingBottom: bottom + 110 },
+          contentStyle,
+        ]}
+      >
+        <CRPageHeader eyebrow={eyebrow} title={title} style={styles.header} />
+        {children}
+      </ScrollView>
+      {overlay}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1 },
+  column: { paddingHorizontal: layout.screenPaddingH, gap: 12 },
+  header: { marginBottom: 0 },
+});
