@@ -165,6 +165,7 @@ export function accountChange(session: Session): AccountChange {
       const giveWay = () => {
         if (change.isOvertaken()) throw new SessionChanged();
       };
+      const { state, context } = services.vpn.getSnapshot();
       let entered = false;
       try {
         await services.vpn.disconnect();
@@ -214,6 +215,7 @@ export function accountChange(session: Session): AccountChange {
           isLoading: false,
         });
         entered = true;
+        if (state === 'connected') void services.comeBackTo(context.location);
 
         services.analytics.trackNow(
           'auth_succeeded',

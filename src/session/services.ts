@@ -9,6 +9,7 @@ import {
   onDeviceLimitReported,
   setDeviceSlotBlocked,
 } from '@/vpn/deviceSlot';
+import { comeBackTo } from '@/vpn/comeBack';
 import { clearPresencePulse } from '@/vpn/presencePulse';
 import { vpnMachine } from '@/vpn/vpnMachine';
 import { unregisterPushOnLogout } from './pushRegistration';
@@ -23,6 +24,7 @@ export const sessionServices = {
     'clearCache' | 'primeDiskCache' | 'refresh' | 'syncFromRemote'
   >,
   vpn: vpnMachine as Pick<typeof vpnMachine, 'disconnect' | 'getSnapshot'>,
+  comeBackTo,
   clearPresencePulse,
   scheduleSubscriptionRefresh,
   unregisterPushOnLogout,

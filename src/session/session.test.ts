@@ -114,6 +114,16 @@ describe('entering a session', () => {
     expect(await storage.getAuthToken()).toBe(token);
   });
 
+  test('a tunnel that was up comes back under the new account', async () => {
+    const { session, services } = testSession();
+    const location = { id: 'berlin' };
+    await session.signInWithBackendSession('a', BOB, subscription());
+    expect(services.comeBackTo).not.toHaveBeenCalled();
+    services.vpn.getSnapshot.mockReturnValueOnce({ state: 'connected', context: { location } } as never);
+    await session.signInWithBackendSession('b', BOB, subscription());
+    expect(services.comeBackTo).toHaveBeenCalledWith(location);
+  });
+
   test('a bound user is no guest, an unbound one only when entered as a guest', async () => {
     const { session } = testSession();
     await session.signInWithBackendSession('t', BOB, null, { guestMode: true, role: 'child' });

@@ -44,6 +44,7 @@ export function testSession(real: Partial<SessionServices> = {}) {
       syncFromRemote: jest.fn(note('sync locations', [])),
     },
     vpn: { disconnect: jest.fn(note('disconnect')), getSnapshot: jest.fn(() => ({ state: 'idle' })) },
+    comeBackTo: jest.fn(async (_place: unknown) => undefined),
     clearPresencePulse: jest.fn(note('stop pulse')),
     scheduleSubscriptionRefresh: jest.fn(),
     unregisterPushOnLogout: jest.fn(note('unregister push')),

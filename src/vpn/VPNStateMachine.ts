@@ -322,8 +322,9 @@ export class VPNStateMachine {
     appLog.info('vpn-native', `status connected=${isConnected}${stop}${switched} state=${this._state}`);
 
     if (isConnected) {
+      const isAnnounced = this._isNativeComingBack && this._shouldStayConnected;
       this._isNativeComingBack = false;
-      ignoreFailure(this._onNativeConnected(details).finally(() => this._noteTunnelKnown()));
+      ignoreFailure(this._onNativeConnected(details, isAnnounced).finally(() => this._noteTunnelKnown()));
       return;
     }
     const mayBeEcho = cause === 'user' || cause === 'configChanged';
@@ -444,7 +445,7 @@ export class VPNStateMachine {
     }
   }
 
-  private async _onNativeConnected(details: NativeStatusDetails): Promise<void> {
+  private async _onNativeConnected(details: NativeStatusDetails, isAnnounced: boolean): Promise<void> {
     const superseded = this._watchForNews();
     const allowed = await confirmVpnAccess();
     if (superseded()) return;
@@ -453,7 +454,7 @@ export class VPNStateMachine {
       return this._disconnectNativeIfStillConnected();
     }
     this._nativeReconnectManagedBySystem = false;
-    if (this._isUnstable()) return this._disconnectNativeIfStillConnected();
+    if (this._isUnstable() && !isAnnounced) return this._disconnectNativeIfStillConnected();
 
     const startedAt = dateFromSeconds(details.sessionStartedAt);
     if (this._in('idle', 'error')) {
@@ -560,7 +561,9 @@ export class VPNStateMachine {
       stats: NO_STATS,
     });
     this._startStatsTimer();
-    if (location?.id) ignoreFailure(storage.setSelectedLocation(location));
+    // A stand-in for a cellular server leaves the user's choice alone.
+    const isChosen = !requested?.isLte || requested.id === location?.id;
+    if (location?.id && isChosen) ignoreFailure(storage.setSelectedLocation(location));
   }
 
   private _fetchConfig(location: Location | null, signal: AbortSignal): Promise<string | null> {

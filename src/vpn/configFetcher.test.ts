@@ -3,7 +3,7 @@ import { getDeviceId } from '@/core/identity';
 import type { Device, Location } from '@/core/records';
 import { storage } from '@/core/storage';
 import { simulated } from '@/platform/testing';
-import { DefaultConfigFetcher } from './configFetcher';
+import { DefaultConfigFetcher, registerThroughTunnel } from './configFetcher';
 import { onDeviceLimitReported } from './deviceSlot';
 
 const berlin: Location = {
@@ -40,6 +40,21 @@ describe('the device', () => {
     await fetch(null);
     expect(registerCurrentDevice).toHaveBeenCalledTimes(1);
     expect(getVlessConfig).toHaveBeenLastCalledWith('42', undefined, expect.anything());
+  });
+
+  it('needs no answer for a server that it knows, and registers through the tunnel', async () => {
+    await storage.setVlessUriById({ berlin: uri('known') });
+    getDevices.mockResolvedValue({ success: false, error: 'timeout of 15000ms exceeded' });
+    expect(await fetch()).toBe(uri('known'));
+    expect(await storage.getCurrentDeviceId()).not.toBe('42');
+    getDevices.mockResolvedValue({ success: true, data: [] });
+    await registerThroughTunnel();
+    expect(await storage.getCurrentDeviceId()).toBe('42');
+
+    await storage.clearAll();
+    await storage.setVlessUriById({ berlin: uri('known') });
+    getDevices.mockResolvedValue({ success: false, error: 'no', httpStatus: 403 });
+    await expect(fetch()).rejects.toMatchObject({ code: 'CONFIG_FETCH_FAILED' });
   });
 
   it('is recognised by its installation id before the current mark', async () => {

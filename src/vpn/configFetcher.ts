@@ -11,18 +11,21 @@ import { DEVICE_LIMIT_ERROR_CODE, reportDeviceLimit } from './deviceSlot';
 import { vpnError } from './errors';
 import { VPNError, type ConfigFetcher } from './types';
 import { validateVlessUriShape } from '@/servers/vlessConfig';
+import type { ApiResult } from '@/api/result';
+import { withTimeout } from '@/tools/withTimeout';
+
+const KNOWN_SERVER_LIMIT_MS = 4000;
 
 /** Makes this installation a device of the account and finds a location's server URI, nearest source first. */
 export class DefaultConfigFetcher implements ConfigFetcher {
   async fetch(location: Location | null, signal: AbortSignal): Promise<string | null> {
     if (signal.aborted) return null;
-    await registerDevice(signal);
+    const id = location?.id;
+    const mapped = id ? await storage.getVlessUriForLocationId(id).catch(() => null) : null;
+    await (mapped ? registerWithin(KNOWN_SERVER_LIMIT_MS, signal) : registerDevice(signal));
     if (signal.aborted) return null;
 
-    const id = location?.id;
     if (id) {
-      const mapped = await storage.getVlessUriForLocationId(id).catch(() => null);
-      if (signal.aborted) return null;
       if (mapped) return accept(mapped, location);
       const recent = await storage.getVlessConfigForLocation(id).catch(() => null);
       if (recent) return checked(recent, location);
@@ -53,6 +56,31 @@ function checked(uri: string, location: Location | null): string {
   return uri;
 }
 
+let isRegistrationDue = false;
+
+/**
+ * The service's addresses may be blocked just where the tunnel is needed most: without its answer a known server
+ * is connected to all the same, and the device registers through the tunnel. A refusal holds.
+ */
+async function registerWithin(limitMs: number, signal: AbortSignal): Promise<void> {
+  const registration = registerDevice(signal).then(
+    () => 'done' as const,
+    (error: unknown) => (error instanceof Unanswered ? ('unanswered' as const) : Promise.reject(error)),
+  );
+  isRegistrationDue = (await withTimeout(registration, limitMs, () => 'unanswered' as const)) !== 'done';
+}
+
+/** To be called when a tunnel is up. */
+export async function registerThroughTunnel(): Promise<void> {
+  if (!isRegistrationDue) return;
+  isRegistrationDue = false;
+  try {
+    await registerDevice(new AbortController().signal);
+  } catch (error) {
+    isRegistrationDue = error instanceof Unanswered;
+  }
+}
+
 /** Needed once: from then on the backend's id of this device is stored. */
 async function registerDevice(signal: AbortSignal): Promise<void> {
   const installationId = await getDeviceId().catch(() => '');
@@ -61,13 +89,14 @@ async function registerDevice(signal: AbortSignal): Promise<void> {
 
   const devices = await apiService.getDevices(signal);
   if (signal.aborted) return;
-  if (!devices.success) throw registrationError('CONFIG_FETCH_FAILED', devices.error, true);
+  if (!devices.success) throw registrationError('CONFIG_FETCH_FAILED', devices, true);
   const own =
     devices.data?.find((device) => device.clientDeviceId === installationId) ??
     devices.data?.find((device) => device.isCurrent);
   const id = own?.id ?? (await registeredId(signal));
   if (signal.aborted || id === null) return;
-  await storage.setCurrentDeviceId(id);
+  // Unkept, it is looked up again by the next connect.
+  await storage.setCurrentDeviceId(id).catch(() => undefined);
 }
 
 async function registeredId(signal: AbortSignal): Promise<string | null> {
@@ -80,19 +109,23 @@ async function registeredId(signal: AbortSignal): Promise<string | null> {
     if (signal.aborted) return null;
     if (role === 'owner') {
       reportDeviceLimit(answer.errorData);
-      throw registrationError('DEVICE_LIMIT', answer.error, false);
+      throw registrationError('DEVICE_LIMIT', answer, false);
     }
   }
-  throw registrationError('CONFIG_FETCH_FAILED', answer.error, false);
+  throw registrationError('CONFIG_FETCH_FAILED', answer, false);
 }
 
 function registrationError(
   code: 'CONFIG_FETCH_FAILED' | 'DEVICE_LIMIT',
-  text: string | undefined,
+  { error, errorCode, httpStatus }: ApiResult,
   retryable: boolean,
 ): VPNError {
-  return new VPNError(code, text || i18n.t('vpnErrors.connectionFailed'), retryable);
+  const isAnswered = httpStatus !== undefined || errorCode !== undefined;
+  const Kind = isAnswered ? VPNError : Unanswered;
+  return new Kind(code, error || i18n.t('vpnErrors.connectionFailed'), retryable);
 }
+
+class Unanswered extends VPNError {}
 
 /** From the subscription's text, whose servers then all become known. */
 async function uriFromSubscription(locationId: string, signal: AbortSignal): Promise<string | null> {

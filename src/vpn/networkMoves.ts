@@ -26,6 +26,7 @@ const MOVE_LIMIT_MS = 60_000;
 type Method = 'fast' | 'reconnect';
 
 let running: { since: number } | null = null;
+let followedTo: string | null = null;
 
 /** To the best server of the country for a cellular network. False: to be tried again. */
 export function moveToCellular(transition: Transition): Promise<boolean> {
@@ -94,6 +95,11 @@ export function returnToWifi(): Promise<boolean> {
   });
 }
 
+/** Whether the tunnel is at this location because it followed the network there, not because a server failed. */
+export function hasFollowedNetworkTo(locationId: string): boolean {
+  return followedTo === locationId;
+}
+
 export function recordDecision(
   action: 'switch' | 'stay' | 'skipped',
   reason: string,
@@ -144,6 +150,7 @@ async function carryOut(
   let method: Method = 'fast';
   try {
     await before?.();
+    followedTo = target.id;
     if (!(await switchFast(target, intent))) {
       method = 'reconnect';
       const answer = await vpnMachine.switchLocation(target, { expectedIntentVersion: intent });

@@ -1,4 +1,4 @@
-import { DefaultConfigFetcher } from './configFetcher';
+import { DefaultConfigFetcher, registerThroughTunnel } from './configFetcher';
 import { DefaultVPNConnector } from './connector';
 import { DEFAULT_RETRY_CONFIG, timeoutsForPlatform } from './rules';
 import { VPNStateMachine } from './VPNStateMachine';
@@ -10,3 +10,7 @@ export const vpnMachine = new VPNStateMachine(
   DEFAULT_RETRY_CONFIG,
   timeoutsForPlatform('android'),
 );
+
+vpnMachine.subscribe(({ state }) => {
+  if (state === 'connected') void registerThroughTunnel();
+});

@@ -118,6 +118,14 @@ describe('a press while the application was closed', () => {
     expect(vpn.connectedUri()).toBeNull();
   });
 
+  it('does not undo what the user did after the start', async () => {
+    background.pressWidget('disconnect');
+    await pass(3000);
+    await done(vpnMachine.connect(berlin));
+    await pass(6000);
+    expect(vpn.connectedUri()).toBe(uriOf(berlin));
+  });
+
   it('gives way to what the user asked for since', async () => {
     background.pressWidget('connect', 'paris');
     background.controls.delayNext('consumePendingWidgetAction', 1000);

@@ -24,9 +24,11 @@ let newestRequest = 0;
 /** Carries out the widget's requests: those that come as links and those that waited for the application. */
 export function installWidgetVpnBridge(): () => void {
   let isReady = false;
+  // The widget was pressed before the application started, so whatever the user does from here on is newer.
+  const isOutdated = watchForRequests();
   const start = afterInteractions(() => {
     isReady = true;
-    void flushPendingWidgetAction();
+    void flushPendingWidgetAction(isOutdated);
   }, FIRST_FLUSH_DELAY_MS);
   const removers = [
     appEvents.on('ZavoruzAzuDeepLink', (link) => ignoreFailure(followLink(link))),
@@ -50,12 +52,10 @@ async function followLink({ action, locationId }: WidgetVpnAction): Promise<void
 }
 
 /** Carries out what the user asked of the widget while the application wasn't running. Never fails. */
-export async function flushPendingWidgetAction(): Promise<void> {
-  const before = newestRequest;
+export async function flushPendingWidgetAction(isOutdated = watchForRequests()): Promise<void> {
   try {
     const pending = await BackgroundSyncNativeModule?.consumePendingWidgetAction?.();
-    // What the user asked for since then is newer.
-    if (!pending?.action || newestRequest !== before) return;
+    if (!pending?.action || isOutdated()) return;
     const action = pending.action === 'disconnect' ? 'disconnect' : 'connect';
     const id = typeof pending.locationId === 'string' && pending.locationId ? pending.locationId : undefined;
     if (action === 'connect' && id && id !== 'auto') {
@@ -107,9 +107,14 @@ async function selectedLocationId(): Promise<string | null> {
   return (await storage.getSelectedLocation().catch(() => null))?.id ?? null;
 }
 
-/** The result tells whether the user has asked for something else since, here or on a screen. */
+/** As the newest request; the result tells whether there is a newer one. */
 function becomeNewest(): () => boolean {
   newestRequest += 1;
+  return watchForRequests();
+}
+
+/** The result tells whether the user has asked for something since, here or on a screen. */
+function watchForRequests(): () => boolean {
   const mine = newestRequest;
   const intent = vpnMachine.getConnectionIntentVersion();
   const isSameSession = storage.sameSession();

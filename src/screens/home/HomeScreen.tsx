@@ -1,5 +1,5 @@
 import { useFocusEffect, useNavigation } from '@react-navigation/native';
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { HomeConnectionPanel } from './HomeConnectionPanel';
 import { isRouteAvailable } from '@/navigation/routes';
@@ -17,7 +17,12 @@ import { triggerHaptic } from '@/ui/haptics';
 import { CR_PAGE_TOP_OFFSET, useRedesignTokens } from '@/ui/redesign';
 import { Toast } from '@/ui/Toast';
 import { Fonts } from '@/ui/tokens';
-import { requestAndroidVpnConsent, requestVpnPermissionBeforeConnect } from '@/vpn/gates';
+import {
+  isVpnSessionAllowed,
+  requestAndroidVpnConsent,
+  requestVpnPermissionBeforeConnect,
+} from '@/vpn/gates';
+import { isPlaceholderSubscription } from '@/session/placeholders';
 import { useVpnSession } from '@/vpn/useVpn';
 import { vpnMachine } from '@/vpn/vpnMachine';
 import { ConnectionError } from './ConnectionError';
@@ -51,8 +56,11 @@ export function HomeScreen() {
   const tokens = useRedesignTokens();
   const insets = useSafeAreaInsets();
   const layout = useHomeConnectionLayout();
-  const { refreshSubscription, initialSubscriptionSyncPending, deviceLimitBlocker } = useAuth();
+  const { refreshSubscription, initialSubscriptionSyncPending, subscription, deviceLimitBlocker } = useAuth();
   const { hasVpnAccess } = useUpsellState();
+  // What the device has stored about the account counts until the service has answered.
+  const isAccountUnknown =
+    initialSubscriptionSyncPending && (!subscription || isPlaceholderSubscription(subscription));
   const session = useVpnSession();
   const { isKnown, isBusy, isConnected, isDisconnecting, hasError } = session;
   const [toast, setToast] = useState<string | null>(null);
@@ -74,7 +82,8 @@ export function HomeScreen() {
       isWaiting,
       hasNetwork,
       isOnline,
-      hasVpnAccess: hasVpnAccess || initialSubscriptionSyncPending,
+      hasVpnAccess: hasVpnAccess || isAccountUnknown,
+      hasError,
       isAutomatic,
       isChoosing,
       location: presented,
@@ -89,6 +98,14 @@ export function HomeScreen() {
     }, [refreshSubscription]),
   );
 
+  const { reset } = session;
+  const wasOnline = useRef(isOnline);
+  useEffect(() => {
+    // What failed without a network says nothing about the next try.
+    if (isOnline && !wasOnline.current && hasError) reset();
+    wasOnline.current = isOnline;
+  }, [isOnline, hasError, reset]);
+
   const streakDays = streak.current;
   useEffect(() => {
     if (!isReady || !isKnown) return;
@@ -96,11 +113,25 @@ export function HomeScreen() {
   }, [isReady, isKnown, isConnected, isAutomatic, presented, streakDays, language]);
 
   const [toggle] = useState(() => createConnectToggle(toggleServices));
+  const waitForAccount = async () => {
+    setWaiting(true);
+    await refreshSubscription().catch(() => undefined);
+    setWaiting(false);
+    return isVpnSessionAllowed();
+  };
   const waitForFirstChoice = async () => {
     setWaiting(true);
     const first = await firstChoice();
     setWaiting(false);
     return first;
+  };
+  /** Why a connect was refused. A slot may have been freed elsewhere meanwhile. */
+  const refusalOf = async () => {
+    if (deviceLimitBlocker) {
+      deviceLimitBlocker.refresh().catch(() => undefined);
+      return 'deviceLimit.title';
+    }
+    return (await isVpnSessionAllowed()) ? 'common.tryLater' : 'vpnErrors.accessNotActive';
   };
   const pressToggle = async () => {
     if (!isKnown && !isBusy) return;
@@ -110,12 +141,13 @@ export function HomeScreen() {
       isConnected,
       isDisconnecting,
       isReconnectPending,
-      hasVpnAccess,
+      isOnline,
+      hasVpnAccess: hasVpnAccess || (isAccountUnknown && waitForAccount),
       isAutomatic,
       location: presented ?? waitForFirstChoice,
     });
-    const isOverLimit = answer === 'common.tryLater' && Boolean(deviceLimitBlocker);
-    if (answer) setToast(t(isOverLimit ? 'deviceLimit.title' : answer));
+    if (answer === 'common.tryLater') setToast(t(await refusalOf()));
+    else if (answer) setToast(t(answer));
     if (answer === 'home.choosePlanToConnect' && isRouteAvailable('Plans')) navigation.navigate('Plans');
   };
   const onToggle = () => {
@@ -176,7 +208,7 @@ export function HomeScreen() {
             }}
             hint={view.hint}
           >
-            {session.error ? (
+            {session.error && !view.isSettingUp ? (
               <ConnectionError session={session} onConnect={onToggle} />
             ) : !isOnline && !isConnected ? (
               <CRText style={styles.advice}>{t('common.checkConnection')}</CRText>

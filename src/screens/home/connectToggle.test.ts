@@ -7,6 +7,7 @@ const idle: PressedOn = {
   isConnected: false,
   isDisconnecting: false,
   isReconnectPending: false,
+  isOnline: true,
   hasVpnAccess: true,
   isAutomatic: false,
   location: stockholm,

@@ -7,16 +7,21 @@ export interface PressedOn {
   isConnected: boolean;
   isDisconnecting: boolean;
   isReconnectPending: boolean;
-  hasVpnAccess: boolean;
+  isOnline: boolean;
+  /** A function waits for the account, while the first reading of it is on its way. */
+  hasVpnAccess: boolean | (() => Promise<boolean>);
   isAutomatic: boolean;
   /** A function waits for the first one, while the list of locations is still on its way. */
   location: Location | null | (() => Promise<Location | null>);
 }
 
+const hasAccess = ({ hasVpnAccess }: PressedOn) =>
+  typeof hasVpnAccess === 'function' ? hasVpnAccess() : hasVpnAccess;
 const locationOf = ({ location }: PressedOn) => (typeof location === 'function' ? location() : location);
 
 /** A text to show; null when there is nothing to add to what the user sees anyway. */
 export type ToggleAnswer =
+  | 'home.offlineSub'
   | 'home.choosePlanToConnect'
   | 'home.chooseLocation'
   | 'vpnErrors.permissionDenied'
@@ -57,7 +62,8 @@ export function createConnectToggle(services: ToggleServices) {
     let target: Location | null;
     try {
       if (pressed.isConnected) return await stop();
-      if (!pressed.hasVpnAccess) return 'home.choosePlanToConnect';
+      if (!pressed.isOnline) return 'home.offlineSub';
+      if (!(await hasAccess(pressed))) return 'home.choosePlanToConnect';
       target = pressed.isAutomatic ? null : await locationOf(pressed);
       if (!target && !pressed.isAutomatic) return 'home.chooseLocation';
       const answer = await passGates();

@@ -18,6 +18,8 @@ export interface ConnectionFacts {
   isOnline: boolean;
   hasVpnAccess: boolean;
   isAutomatic: boolean;
+  /** The reason stands below, and nothing is ready. */
+  hasError: boolean;
   /** The first location is being looked for; a press waits for it. */
   isChoosing: boolean;
   location: Location | null;
@@ -105,6 +107,7 @@ function describeNextConnect(facts: ConnectionFacts, t: Translate): string {
   const { isOnline, hasVpnAccess, isAutomatic, location } = facts;
   // "Ready to connect" would be untrue.
   if (!isOnline) return t('home.offlineSub');
+  if (facts.hasError) return '';
   if (!hasVpnAccess) return t('home.choosePlanToConnect');
   if (isAutomatic) return t('locations.autoFastestSub');
   if (!location && !facts.isChoosing) return t('home.chooseLocationBelow');

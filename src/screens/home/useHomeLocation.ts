@@ -11,6 +11,7 @@ import { useTranslation } from '@/i18n/useTranslation';
 import { useAuth } from '@/session/useAuth';
 import { useForAccount } from '@/session/useForAccount';
 import { useUpsellState } from '@/session/upsell';
+import { hasFollowedNetworkTo } from '@/vpn/networkMoves';
 import type { VpnViewState } from '@/vpn/useVpn';
 import { createLocationSelection, presentedLocation, shownLocation } from './locationSelection';
 
@@ -50,7 +51,7 @@ export function useHomeLocation(
   );
   useEffect(() => {
     const switchedTo = selection.noteConnection(isConnected, location);
-    if (switchedTo) reportSwitch(getLocationTitle(switchedTo));
+    if (switchedTo && !hasFollowedNetworkTo(switchedTo.id)) reportSwitch(getLocationTitle(switchedTo));
   }, [selection, isConnected, location]);
 
   const { selected, isAutomatic: wasAutomatic, isChoosing } = useStore(selection);

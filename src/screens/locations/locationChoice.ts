@@ -39,6 +39,8 @@ export function createLocationChoice({ storage, vpn }: ChoiceServices) {
   async function keep(location: Location | null): Promise<void> {
     // A link's older wish would otherwise come back over this choice.
     await storage.remove(APP_STORAGE_KEYS.deepLinkConnectLocationId);
+    // Nor does the tunnel go back to where it was before the network changed.
+    await storage.remove(APP_STORAGE_KEYS.networkSwitchOriginLocationId);
     await storage.setString(APP_STORAGE_KEYS.smartLocationMode, String(location === null));
     if (!location) return;
     await storage.setSelectedLocation(location);

@@ -1,0 +1,35 @@
+import { subscriptionCache } from '@/catalogue/subscriptionCache';
+import type { Location } from '@/core/records';
+import { storage } from '@/core/storage';
+import { isSameCountry } from '@/servers/pings';
+import { delay } from '@/tools/withTimeout';
+import { isDeviceSlotBlocked } from './deviceSlot';
+import { isVpnSessionAllowed } from './gates';
+import { vpnMachine } from './vpnMachine';
+
+const LOOK_EVERY_MS = 500;
+const MAX_LOOKS = 60;
+
+/**
+ * A change of account takes the tunnel down. This brings it back under the new account, to the same place where
+ * it has that, unless the user or another change of account comes first. Never fails.
+ */
+export async function comeBackTo(place: Location | null): Promise<void> {
+  const isSameSession = storage.sameSession();
+  const intent = vpnMachine.getConnectionIntentVersion();
+  const isOvertaken = () => !isSameSession() || vpnMachine.getConnectionIntentVersion() !== intent;
+  try {
+    // The new account's device slot is still being looked at.
+    for (let looks = 0; isDeviceSlotBlocked() || !(await isVpnSessionAllowed()); looks++) {
+      if (looks === MAX_LOOKS || isOvertaken()) return;
+      await delay(LOOK_EVERY_MS);
+    }
+    const locations = await subscriptionCache.getLocations(false).catch(() => []);
+    const target =
+      locations.find(({ id }) => id === place?.id) ??
+      locations.find((each) => each.isAvailable !== false && isSameCountry(each, place));
+    if (!isOvertaken()) await vpnMachine.connect(target);
+  } catch {
+    // The home tab says that the tunnel is down.
+  }
+}
