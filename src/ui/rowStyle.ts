@@ -6,11 +6,11 @@ interface Place {
   first: boolean;
   last: boolean;
   isHighlighted?: boolean;
-  isLocked?: boolean;
+  isDimmed?: boolean;
 }
 
 /** For long lists: the rows of a section join into one card. */
-export function useRowStyle({ first, last, isHighlighted, isLocked }: Place): ViewStyle {
+export function useRowStyle({ first, last, isHighlighted, isDimmed }: Place): ViewStyle {
   const { card, accentWash, line } = useRedesignTokens();
   return {
     flexDirection: 'row',
@@ -26,6 +26,6 @@ export function useRowStyle({ first, last, isHighlighted, isLocked }: Place): Vi
     borderTopEndRadius: first ? radius.lg : 0,
     borderBottomStartRadius: last ? radius.lg : 0,
     borderBottomEndRadius: last ? radius.lg : 0,
-    opacity: isLocked ? 0.64 : 1,
+    opacity: isDimmed ? 0.64 : 1,
   };
 }

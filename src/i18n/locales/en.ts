@@ -809,6 +809,7 @@ export const enStrings = {
     loading: 'Loading locations...',
     empty: 'Nothing found',
     lteOnlyCellular: 'LTE locations work only on mobile data',
+    notInThisVersion: 'Not available in this version',
     needsSubscription: 'You need a plan to choose locations.',
     lteSection: 'LTE',
     lteLocation: 'LTE',

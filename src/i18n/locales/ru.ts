@@ -817,6 +817,7 @@ export const ruStrings: CompleteTable = {
     loading: 'Загружаем локации...',
     empty: 'Ничего не найдено',
     lteOnlyCellular: 'Локации LTE работают только в мобильной сети',
+    notInThisVersion: 'Недоступна в этой версии',
     needsSubscription: 'Чтобы выбирать локации, нужен тариф.',
     lteSection: 'LTE',
     lteLocation: 'LTE',

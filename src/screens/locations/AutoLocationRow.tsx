@@ -21,7 +21,7 @@ export function AutoLocationRow({ isSelected, last, isLocked = false, onPress }:
   const { ink, inkSoft, inkDim, accentInk, accentWash, card } = useRedesignTokens();
   const large = useLargeText();
   const isHighlighted = isSelected && !isLocked;
-  const rowStyle = useRowStyle({ first: true, last, isLocked, isHighlighted });
+  const rowStyle = useRowStyle({ first: true, last, isDimmed: isLocked, isHighlighted });
   return (
     <Pressable
       role="button"

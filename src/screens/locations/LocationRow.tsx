@@ -11,7 +11,7 @@ import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
 import { useLargeText } from '@/ui/textScaling';
 import { FONT_SCALE, Fonts } from '@/ui/tokens';
-import { useRowStyle } from '@/ui/rowStyle';
+import { isUsable } from './locationSections';
 
 interface LocationRowProps {
   item: Location;
@@ -29,16 +29,20 @@ export const LocationRow = memo(function LocationRow(props: LocationRowProps) {
   const { item, isSelected, isPinging, first, last, isFavorite, isLocked = false } = props;
   const { t } = useTranslation();
   const { ink, inkSoft, inkDim, accent } = useRedesignTokens();
-  const rowStyle = useRowStyle({ first, last, isLocked, isHighlighted: isSelected && !isLocked });
+  const isRefused = !isUsable(item);
+  const isDimmed = isLocked || isRefused;
+  const rowStyle = useRowStyle({ first, last, isDimmed, isHighlighted: isSelected && !isDimmed });
   const large = useLargeText();
   const title = getLocationTitle(item);
-  const isMeasured = item.ping !== undefined;
-  const ping = isMeasured ? `${item.ping} ${t('common.ms')}` : isPinging ? '...' : '';
+  const isMeasured = item.ping !== undefined && !isRefused;
+  const ping = isMeasured ? `${item.ping} ${t('common.ms')}` : isPinging && !isRefused ? '...' : '';
+  const refusal = isRefused ? t('locations.notInThisVersion') : '';
+  const label = isMeasured ? t('locations.connectionPointPing', { ping }) : refusal;
   return (
     <View style={rowStyle}>
       <Pressable
         role="button"
-        aria-label={isMeasured ? `${title}, ${t('locations.connectionPointPing', { ping })}` : title}
+        aria-label={label ? `${title}, ${label}` : title}
         aria-selected={isSelected}
         onPress={() => props.onPress(item)}
         style={({ pressed }) => [styles.main, isLocked && styles.withoutStar, pressed && styles.pressed]}
@@ -52,16 +56,17 @@ export const LocationRow = memo(function LocationRow(props: LocationRowProps) {
           >
             {title}
           </Text>
+          {refusal ? <Text style={[styles.note, { color: inkSoft }]}>{refusal}</Text> : null}
           {item.isLte || ping ? (
             <View style={styles.details}>
               {item.isLte ? (
-                <Text style={[styles.lte, { color: inkSoft }]}>{t('locations.lteLocation')}</Text>
+                <Text style={[styles.note, { color: inkSoft }]}>{t('locations.lteLocation')}</Text>
               ) : null}
               {ping ? <CRChip tone={pingTone(item.ping)}>{ping}</CRChip> : null}
             </View>
           ) : null}
         </View>
-        {isLocked ? (
+        {isRefused ? null : isLocked ? (
           <SvgIcon name="lock" size={18} color={inkDim} />
         ) : isSelected || !large ? (
           <CRSelectionMark selected={isSelected} />
@@ -103,6 +108,6 @@ const styles = StyleSheet.create({
   texts: { flex: 1, gap: 4 },
   title: { fontSize: 16, lineHeight: 22, fontWeight: '600', fontFamily: Fonts.bodySemibold },
   details: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 },
-  lte: { fontSize: 13, lineHeight: 18, fontFamily: Fonts.body },
+  note: { fontSize: 13, lineHeight: 18, fontFamily: Fonts.body },
   star: { width: 48, alignSelf: 'stretch', alignItems: 'center', justifyContent: 'center' },
 });

@@ -43,12 +43,12 @@ test('a search, a star and a choice', async () => {
 });
 
 test('a location that this build can not run says why and changes nothing', async () => {
-  const other = { ...place('fr-1', 'FR'), isAvailable: false, unsupportedReason: 'Update Corvath.' };
+  const other = { ...place('fr-1', 'FR'), isAvailable: false, unsupportedReason: 'No such protocol.' };
   jest.mocked(subscriptionCache.getLocationsCachedSync).mockReturnValue([...locations, other]);
   jest.mocked(subscriptionCache.getLocations).mockResolvedValue([...locations, other]);
   const { route } = await open();
-  await user.press(screen.getByRole('button', { name: /^France/ }));
-  screen.getByText('Update Corvath.');
+  await user.press(screen.getByRole('button', { name: 'France, Not available in this version' }));
+  screen.getByText(/^This location is unavailable in your current app version/);
   expect(route()?.name).toBe('Locations');
   expect(await storage.getSelectedLocation()).toBeNull();
 });

@@ -28,7 +28,7 @@ import { AutoLocationRow } from './AutoLocationRow';
 import { createLocationChoice } from './locationChoice';
 import { createLocationList } from './locationList';
 import { LocationRow } from './LocationRow';
-import { buildSections, findPlaces, type LocationSection } from './locationSections';
+import { buildSections, findPlaces, isUsable, type LocationSection } from './locationSections';
 import { NoAccessCard } from './NoAccessCard';
 import { SearchBox } from '@/ui/SearchBox';
 import { UnlockSheet } from './UnlockSheet';
@@ -80,10 +80,10 @@ export function LocationsScreen() {
     else void choose(null);
   };
   const pressLocation = (location: Location) => {
-    if (location.isLte && !isCellular) setToast(t('locations.lteOnlyCellular'));
+    // Trying would only take a running tunnel down, and no plan opens it either.
+    if (!isUsable(location)) setToast(t('vpnErrors.xrayOnlyVlessTransport'));
+    else if (location.isLte && !isCellular) setToast(t('locations.lteOnlyCellular'));
     else if (rules.isLocked(location)) setLocked({ title: getLocationTitle(location), isAutomatic: false });
-    // No engine of this build runs it: trying would only take a running tunnel down.
-    else if (location.unsupportedReason) setToast(location.unsupportedReason);
     else void choose(location);
   };
 

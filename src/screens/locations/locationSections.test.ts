@@ -39,6 +39,16 @@ test.each<[string, Parameters<typeof drawn>[0], string[]]>([
     [AUTO, 'LTE: Sweden', 'Countries: Netherlands'],
   ],
   ['while searching', { search: '  MALM', favoriteIds: ['se-2'] }, ['Countries: Sweden']],
+  [
+    'while searching for a city by another name than the service gives it',
+    { search: 'Berl', locations: [place('de-1', 'DE', { name: 'Германия, Берлин' }), locations[2]!] },
+    ['Countries: Germany'],
+  ],
+  [
+    'with a location that this build can not use',
+    { locations: [place('fr-1', 'FR', { unsupportedReason: 'Protocol.' }), locations[2]!] },
+    [AUTO, 'Countries: Netherlands, France'],
+  ],
   ['without a match', { search: 'atlantis' }, []],
 ])('the list %s', (_case, over, expected) => {
   expect(drawn(over)).toEqual(expected);

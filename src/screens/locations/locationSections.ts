@@ -1,3 +1,4 @@
+import { cityNamesLike } from '@/servers/cityNames';
 import { getLocationSearchText, withCountryDisplayIndexes } from '@/servers/countries';
 import type { Location } from '@/core/records';
 import type { Translate } from '@/i18n/useTranslation';
@@ -23,10 +24,15 @@ export interface FoundPlaces {
 export function findPlaces(locations: readonly Location[], search: string, isCellular: boolean): FoundPlaces {
   const query = search.trim().toLowerCase();
   const isSearch = query !== '';
-  const found = locations.filter(
-    (location) =>
-      (isCellular || !location.isLte) && (!isSearch || getLocationSearchText(location).includes(query)),
+  const wanted = [query, ...cityNamesLike(query)];
+  const matches = (location: Location) => {
+    const text = getLocationSearchText(location);
+    return wanted.some((name) => text.includes(name));
+  };
+  const offered = locations.filter(
+    (location) => (isCellular || !location.isLte) && (!isSearch || matches(location)),
   );
+  const found = [...offered.filter(isUsable), ...offered.filter((location) => !isUsable(location))];
   const lte = withCountryDisplayIndexes(found.filter(isCellularOnly));
   return {
     found,
@@ -62,6 +68,8 @@ export function buildSections(
   return [...(isSearch ? [] : choices), ...places].filter(({ data }) => data.length > 0);
 }
 
+/** No engine of this build runs the others. */
+export const isUsable = ({ unsupportedReason }: Location) => !unsupportedReason;
 const isRegular = ({ isLte }: Location) => !isLte;
 const isCellularOnly = ({ isLte }: Location) => isLte;
 
