@@ -11,6 +11,7 @@ import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
 import { useLargeText } from '@/ui/textScaling';
 import { FONT_SCALE, Fonts } from '@/ui/tokens';
+import { useRowStyle } from '@/ui/rowStyle';
 import { isUsable } from './locationSections';
 
 interface LocationRowProps {

@@ -32,7 +32,7 @@ test('a search, a star and a choice', async () => {
   expect(screen.queryByText('Sweden')).toBeNull();
   await user.press(screen.getByRole('button', { name: 'Add to favorites' }));
   await user.press(screen.getByRole('button', { name: 'Clear search' }));
-  screen.getByText('Favorites');
+  screen.getByText('FAVORITES');
   expect(await storage.getString(APP_STORAGE_KEYS.favoriteLocationIds)).toBe('["nl-1"]');
 
   await user.press(
@@ -69,10 +69,10 @@ test('a free account learns what opens the other locations', async () => {
 });
 
 test.each([
-  [{ status: 'expired', isActive: false }, 'No subscription', 'You need a plan to choose locations.'],
+  [{ status: 'expired', isActive: false }, 'NO SUBSCRIPTION', 'You need a plan to choose locations.'],
   [
     { status: 'free', isActive: false, canConnect: true, trafficExhausted: true },
-    'Free traffic is used up',
+    'FREE TRAFFIC IS USED UP',
     'Free traffic is used up. Choose a plan for unlimited access.',
   ],
 ])('without access the reason stands in the place of the list: %j', async (plan, title, text) => {
