@@ -15,6 +15,8 @@ const config: ExpoConfig = {
   android: {
     package: APPLICATION_ID,
     versionCode: Number(process.env.ANDROID_VERSION_CODE) || 1,
+    // A restored phone would be taken for the one that was backed up, with its account.
+    allowBackup: false,
     permissions: [
       'INTERNET',
       'ACCESS_NETWORK_STATE',

@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { afterInteractions } from '@/tools/afterInteractions';
+import { isWithinLast } from '@/tools/dates';
 import { isRunningOnMac } from '@/core/identity';
 import { appState } from '@/platform/appState';
 import { useAuth } from '@/session/useAuth';
@@ -44,7 +45,7 @@ let lastReturnAt = 0;
 function refreshOnReturn(isSignedIn: boolean, refreshSubscription: () => Promise<void>): () => void {
   void syncBackgroundSubscriptionToCache();
   return appState.subscribe((state) => {
-    if (state !== 'active' || Date.now() - lastReturnAt <= RETURN_PERIOD_MS) return;
+    if (state !== 'active' || isWithinLast(RETURN_PERIOD_MS, lastReturnAt)) return;
     lastReturnAt = Date.now();
     void vpnMachine.syncWithNativeTunnelState();
     void syncBackgroundSubscriptionToCache().then(() => (isSignedIn ? refreshSubscription() : undefined));

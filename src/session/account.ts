@@ -10,6 +10,7 @@ import {
   persistVpnSubscriptionAccess,
   resolveSubscriptionAccess,
 } from '@/core/subscription';
+import { isWithinLast } from '@/tools/dates';
 import { removeEach, writeFlag } from './flags';
 import { resolveGuestUi } from './roles';
 import type { Session } from './session';
@@ -136,7 +137,7 @@ export function accountOperations(session: Session): AccountOperations {
       const mine = refresh;
       if (!force) {
         if (mine.running) return mine.running;
-        if (mine.succeededAt !== null && Date.now() - mine.succeededAt < REFRESH_THROTTLE_MS) {
+        if (mine.succeededAt !== null && isWithinLast(REFRESH_THROTTLE_MS, mine.succeededAt)) {
           return Promise.resolve();
         }
       }

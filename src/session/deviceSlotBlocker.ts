@@ -1,4 +1,5 @@
 import type { SessionRole } from '@/core/records';
+import { isWithinLast } from '@/tools/dates';
 import { singleFlight } from '@/tools/singleFlight';
 import { resolveSubscriptionAccess } from '@/core/subscription';
 import { delay } from '@/tools/withTimeout';
@@ -189,7 +190,7 @@ export function deviceSlotBlocker(session: Session): DeviceSlotBlocker {
         }),
         appState.subscribe((phase) => {
           if (phase !== 'active' || !slotKey(store.get())) return;
-          const stale = Date.now() - lastOkAt > RECHECK_AFTER_MS;
+          const stale = !isWithinLast(RECHECK_AFTER_MS, lastOkAt);
           if (stale || store.get().deviceLimitBlocker) void session.ensureDeviceSlot();
         }),
       ];

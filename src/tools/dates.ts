@@ -12,6 +12,12 @@ export function parseValidDate(value: unknown): Date | null {
   return Number.isNaN(date.getTime()) ? null : date;
 }
 
+/** Whether it happened less than `ms` ago. What lies in the future was noted before the clock was set back. */
+export function isWithinLast(ms: number, happenedAt: number): boolean {
+  const age = Date.now() - happenedAt;
+  return age >= 0 && age < ms;
+}
+
 /** A date as records keep it: texts stay as they were sent, milliseconds become one. */
 export function dateText(value: unknown): string | null {
   if (value === undefined || value === null) return null;

@@ -1,4 +1,5 @@
 import { apiService } from '@/api/apiService';
+import { isWithinLast } from '@/tools/dates';
 import { withTimeout } from '@/tools/withTimeout';
 import { VPNNativeModule } from './nativeBridge';
 
@@ -18,8 +19,7 @@ let running: Promise<boolean> | null = null;
 export async function refreshPresencePulse({ force = false } = {}): Promise<boolean> {
   if (!VPNNativeModule?.setPresencePulse) return false;
   if (running) return running;
-  const age = Date.now() - lastSuccessAt;
-  if (!force && age >= 0 && age < KEPT_FOR_MS) return true;
+  if (!force && isWithinLast(KEPT_FOR_MS, lastSuccessAt)) return true;
 
   const refresh = handOver()
     .catch(() => false)

@@ -68,6 +68,13 @@ test('a failure that comes late changes nothing about the newer report', async (
   expect(sent()).toEqual(['connected', 'disconnected']);
 });
 
+test('a clock that was set back doesn’t hold reports up', async () => {
+  await touch('connected');
+  jest.setSystemTime(Date.now() - 3_600_000);
+  await touch('connected');
+  expect(sent()).toEqual(['connected', 'connected']);
+});
+
 test('no retry outlives the session', async () => {
   post.mockRejectedValueOnce(unanswered());
   await touch('connected');

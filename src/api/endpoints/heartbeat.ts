@@ -4,6 +4,7 @@ import type { ApiResult } from '@/api/result';
 import { api } from '@/api/transport';
 import { getDeviceId } from '@/core/identity';
 import { storage } from '@/core/storage';
+import { isWithinLast } from '@/tools/dates';
 
 export type ReportedVpnState = 'connected' | 'disconnected' | null;
 
@@ -25,12 +26,11 @@ export async function touchCurrentDeviceActivity(
   vpnState: ReportedVpnState = null,
   { force = false }: { force?: boolean } = {},
 ): Promise<ApiResult<null>> {
-  const now = Date.now();
   const changed = vpnState !== null && vpnState !== lastHeartbeatVpnState;
   const urgent = force || changed;
-  if (!urgent && now - lastHeartbeatAt < SPACING_MS) return DONE;
+  if (!urgent && isWithinLast(SPACING_MS, lastHeartbeatAt)) return DONE;
 
-  lastHeartbeatAt = now;
+  lastHeartbeatAt = Date.now();
   if (vpnState !== null) {
     lastHeartbeatVpnState = vpnState;
     newestReport += 1;
