@@ -1,8 +1,9 @@
 import { dateText } from '@/tools/dates';
 import { asRecord, firstPresent, textOf, withoutAbsent, type JsonRecord } from '@/tools/jsonRecord';
-import type { AccountSession, MobileMe, SessionRole, Subscription, User } from '@/core/records';
+import type { AccountSession, MobileMe, SessionRole, Subscription } from '@/core/records';
 import { storage } from '@/core/storage';
 import { computeDaysLeftFromExpiresAt, normalizeSubscription } from '@/core/subscription';
+import { normalizeUser } from '@/core/userRecord';
 
 import { api } from './transport';
 
@@ -54,7 +55,7 @@ export function normalizeMobileMe(input: unknown): MobileMe | null {
   const subscription = currentSubscription(data, user, account, entitlements);
   const owner = asRecord(data.owner);
   return withoutAbsent<MobileMe>({
-    user: (user as User | null) ?? { id: subscription.id, telegramId: null, name: 'user' },
+    user: normalizeUser(user) ?? { id: subscription.id, telegramId: null, name: 'user' },
     subscription,
     account: account ?? undefined,
     entitlements: entitlements ?? undefined,

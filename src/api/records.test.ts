@@ -92,6 +92,12 @@ describe('the account aggregate', () => {
       devicesLimit: 3,
     });
     const entitlements = { can_connect: false, devices_used: '2', devices_limit: 4, traffic_limit_bytes: 10 };
+    const user = { id: 1, name: 2024, telegramId: 55 };
+    expect(normalizeMobileMe({ user, subscription })!.user).toEqual({
+      id: 1,
+      name: '2024',
+      telegramId: '55',
+    });
     expect(normalizeMobileMe({ subscription, entitlements })!.subscription).toMatchObject({
       canConnect: false,
       deviceCount: 2,

@@ -1,5 +1,6 @@
 import { apiService } from '@/api/apiService';
 import { fetchIsOnline } from '@/core/reachability';
+import { storedLocation } from '@/core/locationRecord';
 import type { Location, SubscriptionMeta, VlessUriMap } from '@/core/records';
 import { createSerialChain } from '@/tools/serialChain';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
@@ -94,7 +95,8 @@ export class SubscriptionCache {
       if (wasUnsaved || this.memoryLocations !== before) return this.memoryLocations;
       if (!text) return [];
       const stored: unknown = JSON.parse(text);
-      this.memoryLocations = Array.isArray(stored) ? stored.map(normalizeLocationMeta) : [];
+      const locations = Array.isArray(stored) ? stored.map(storedLocation) : [];
+      this.memoryLocations = locations.filter((each) => each !== null).map(normalizeLocationMeta);
       return this.memoryLocations;
     } catch {
       return [];

@@ -32,6 +32,17 @@ test('a clear cancels the saves before it and not those after it', async () => {
   expect((await loadOfflineSession())?.user).toEqual(user);
 });
 
+test('reads what an older version or a careless service left there', async () => {
+  const stored = { user: { id: 7, name: 2024, email: {} }, subscription: [], devices: [null, device] };
+  simulated.keyValue.entries.set(KEY, JSON.stringify(stored));
+  expect(await loadOfflineSession()).toEqual({
+    user: { id: 7, name: '2024' },
+    subscription: null,
+    devices: [device],
+    savedAt: 0,
+  });
+});
+
 test('survives failures of the store', async () => {
   await saveOfflineSession({ user });
   const { failNext } = simulated.keyValue.controls;

@@ -1,7 +1,10 @@
 import { APP_STORAGE_KEYS } from './storageKeys';
 import { keyValueStore } from '@/platform/keyValueStore';
 import type { Device, Subscription, User } from './records';
+import { asRecord } from '@/tools/jsonRecord';
 import { createSerialChain } from '@/tools/serialChain';
+import { normalizeSubscription } from './subscriptionRecord';
+import { normalizeUser } from './userRecord';
 
 /** The last known account state, for a start before the backend has answered. */
 export interface OfflineSession {
@@ -24,9 +27,9 @@ export async function loadOfflineSession(): Promise<OfflineSession | null> {
     if (typeof stored !== 'object' || stored === null) return null;
     const { user, subscription, devices, savedAt } = stored as Partial<OfflineSession>;
     return {
-      user: user ?? null,
-      subscription: subscription ?? null,
-      devices: Array.isArray(devices) ? devices : [],
+      user: normalizeUser(user),
+      subscription: normalizeSubscription(subscription),
+      devices: Array.isArray(devices) ? devices.filter(asRecord) : [],
       savedAt: typeof savedAt === 'number' ? savedAt : 0,
     };
   } catch {

@@ -166,6 +166,8 @@ test('reads what others left behind', async () => {
     entries.set('@corvath:selected_location', text);
     expect(await storage.getSelectedLocation()).toBeNull();
   }
+  entries.set('@corvath:selected_location', '{"id":7,"name":2024,"country":"Germany"}');
+  expect(await storage.getSelectedLocation()).toMatchObject({ id: '7', name: '2024', countryCode: 'XX' });
   entries.set('@corvath:protection_baseline_v1', '{"ip":" "}');
   expect(await storage.getProtectionBaseline()).toBeNull();
 });

@@ -1,4 +1,5 @@
 import { keyValueStore } from '@/platform/keyValueStore';
+import { storedLocation } from './locationRecord';
 import { loadOfflineSession } from './offlineSession';
 import type { Location, SessionRole, SubscriptionMeta, User, VlessUriMap } from './records';
 import {
@@ -89,7 +90,7 @@ export const storage = {
   setSelectedLocation: (location: Location | null): Promise<void> =>
     keyValueStore.setItem(KEYS.selectedLocation, JSON.stringify(location)),
   getSelectedLocation: async (): Promise<Location | null> =>
-    parseOr(await keyValueStore.getItem(KEYS.selectedLocation), null),
+    storedLocation(parseOr(await keyValueStore.getItem(KEYS.selectedLocation), null)),
   setOnboardingCompleted: (completed: boolean): Promise<void> =>
     keyValueStore.setItem(KEYS.onboardingCompleted, JSON.stringify(completed)),
   getOnboardingCompleted: (): Promise<boolean> => readFlag(KEYS.onboardingCompleted),

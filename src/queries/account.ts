@@ -1,5 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { apiService } from '@/api/apiService';
+import { normalizeSubscription } from '@/core/subscription';
+import { normalizeUser } from '@/core/userRecord';
 import {
   DEVICES_QUERY_KEY,
   GROWTH_OFFERS_QUERY_KEY,
@@ -17,6 +19,8 @@ export function useUserQuery(enabled = true) {
   return useQuery({
     queryKey: USER_QUERY_KEY,
     queryFn: async () => (await apiService.getUser()).data ?? null,
+    // The stored copy may be an older version's.
+    select: normalizeUser,
     enabled,
     staleTime: 5 * MINUTE_MS,
     gcTime: DAY_MS,
@@ -27,6 +31,7 @@ export function useSubscriptionQuery(enabled = true, staleTime = HOUR_MS) {
   return useQuery({
     queryKey: SUBSCRIPTION_QUERY_KEY,
     queryFn: async () => (await apiService.getMobileMe()).data?.subscription ?? null,
+    select: normalizeSubscription,
     enabled,
     staleTime,
     gcTime: DAY_MS,

@@ -15,6 +15,7 @@ import {
   persistVpnSubscriptionAccess,
   resolveSubscriptionAccess,
 } from '@/core/subscription';
+import { normalizeUser } from '@/core/userRecord';
 import { removeEach, writeFlag } from './flags';
 import { messageOf } from './messageOf';
 import { entryRole } from './roles';
@@ -157,7 +158,7 @@ export function accountChange(session: Session): AccountChange {
 
   return {
     async signInWithBackendSession(accessToken, givenUser, rawSubscription, options = {}) {
-      const user = givenUser ?? null;
+      const user = normalizeUser(givenUser);
       const token = accessToken?.trim();
       if (!token) throw new Error('The sign-in answer has no access token');
 

@@ -2,6 +2,7 @@ import { enterSession } from './enterSession';
 import type { SignInAnswer } from '@/api/endpoints/signIn';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { normalizeSubscription } from '@/core/subscription';
+import { normalizeUser } from '@/core/userRecord';
 import { removeEach, writeFlag } from './flags';
 import { messageOf } from './messageOf';
 import { entryRole } from './roles';
@@ -81,7 +82,7 @@ export function signIn(session: Session): SignIn {
           return false;
         }
         if (!same()) return false;
-        const { user } = answer.data;
+        const user = normalizeUser(answer.data.user);
         const role = entryRole(answer.data.role, false);
         await Promise.all([
           writeFlag(APP_STORAGE_KEYS.guestMode, false),

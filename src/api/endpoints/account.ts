@@ -7,6 +7,7 @@ import type { OperationRequest } from '@/core/accessOperations';
 import { BUILD_ENV } from '@/core/config';
 import type { GuestRegistration, MobileMe, User } from '@/core/records';
 import { storage } from '@/core/storage';
+import { normalizeUser } from '@/core/userRecord';
 
 import { resultOf } from './envelope';
 
@@ -66,10 +67,10 @@ export function getMobileMe(): Promise<ApiResult<MobileMe>> {
 }
 
 export function getUser(): Promise<ApiResult<User>> {
-  return resultOf(api.hedgedGet('/user/me/', { timeout: 6000 }), (user) => ({
-    ...user,
-    role: resolveSessionRole(user.role, user.accountSession),
-  }));
+  return resultOf(api.hedgedGet('/user/me/', { timeout: 6000 }), (data) => {
+    const user = normalizeUser(data);
+    return user ? { ...user, role: resolveSessionRole(user.role, user.accountSession) } : undefined;
+  });
 }
 
 export function updateUserName(name: string): Promise<ApiResult> {

@@ -1,3 +1,4 @@
+import { normalizeIncident } from './telemetry';
 import { apiService as service } from '@/api/apiService';
 import { signInAsOwner, backendForTests } from '@/api/testBackend';
 import { getDeviceId } from '@/core/identity';
@@ -48,6 +49,20 @@ test('each read method brings its record', async () => {
   for (const [name, read, data] of reads) {
     expect([name, await read()]).toMatchObject([name, { success: true, data }]);
   }
+});
+
+test('an incident without a status, or with objects for texts, can still be shown', () => {
+  const record = { id: 5, title: { en: 'Down' }, summary: 'Some servers', updates: [null, { message: {} }] };
+  expect(normalizeIncident(record)).toMatchObject({
+    id: '5',
+    title: '',
+    summary: 'Some servers',
+    status: 'investigating',
+    updates: [
+      { status: 'investigating', message: '' },
+      { status: 'investigating', message: '' },
+    ],
+  });
 });
 
 test('a malformed 2xx answer gives the text of the method', async () => {

@@ -1,5 +1,5 @@
 import { TransportFailure } from '@/api/http';
-import { asRecord, firstPresent, textOf } from '@/api/result';
+import { asRecord, firstPresent, firstString } from '@/api/result';
 import type { ApiResult, JsonRecord } from '@/api/result';
 import { api } from '@/api/transport';
 import { BUILD_ENV } from '@/core/config';
@@ -140,7 +140,11 @@ export function getServiceIncidents(context: IncidentContext = {}): Promise<ApiR
   };
   return resultOf(
     api.get('/service-incidents/', { params, timeout: 8000 }),
-    (data) => (Array.isArray(data.incidents) ? data.incidents.map(normalizeIncident) : undefined),
+    (data) => {
+      if (!Array.isArray(data.incidents)) return undefined;
+      const incidents: ServiceIncident[] = data.incidents.map(normalizeIncident);
+      return incidents.filter(({ title, summary }) => title || summary);
+    },
     'Неверный формат статуса инфраструктуры',
   );
 }
@@ -148,21 +152,23 @@ export function getServiceIncidents(context: IncidentContext = {}): Promise<ApiR
 export function normalizeIncident(value: unknown): ServiceIncident {
   const record = asRecord(value) ?? {};
   const updates = Array.isArray(record.updates) ? record.updates : [];
+  const text = (from: JsonRecord | null, ...keys: string[]) => firstString(from, keys) ?? '';
+  const status = text(record, 'status') || 'investigating';
   return {
-    id: textOf(record.id),
-    revision: textOf(record.revision),
-    title: textOf(record.title),
-    summary: textOf(record.summary),
-    details: textOf(record.details),
-    status: record.status as string,
-    severity: record.severity as string,
-    actionUrl: textOf(firstPresent(record, ['action_url', 'actionUrl'])),
-    startedAt: textOf(firstPresent(record, ['started_at', 'startedAt'])),
-    resolvedAt: (firstPresent(record, ['resolved_at', 'resolvedAt']) as string) ?? null,
+    id: text(record, 'id'),
+    revision: text(record, 'revision'),
+    title: text(record, 'title'),
+    summary: text(record, 'summary'),
+    details: text(record, 'details'),
+    status,
+    severity: text(record, 'severity'),
+    actionUrl: text(record, 'action_url', 'actionUrl'),
+    startedAt: text(record, 'started_at', 'startedAt'),
+    resolvedAt: text(record, 'resolved_at', 'resolvedAt') || null,
     updates: updates.map(asRecord).map((update) => ({
-      status: update?.status as string,
-      message: textOf(update?.message),
-      publishedAt: textOf(firstPresent(update, ['published_at', 'publishedAt'])),
+      status: text(update, 'status') || status,
+      message: text(update, 'message'),
+      publishedAt: text(update, 'published_at', 'publishedAt'),
     })),
   };
 }
