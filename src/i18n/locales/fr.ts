@@ -764,7 +764,7 @@ export const frStrings: StringTable = {
     settingsChecking: 'Recherche de mises à jour…',
   },
   codeInput: {
-    progress: '{{count}} sur {{total}} saisis',
+    progress: '{{count}} sur {{total}} entrés',
   },
   diagnosticsReport: {
     button: 'Envoyer les journaux aux développeurs',
