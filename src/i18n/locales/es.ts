@@ -498,7 +498,7 @@ export const esStrings: StringTable = {
     faq3Q: 'La conexión es lenta',
     faq3A: 'Prueba con otra ubicación u otra red.',
     faq4Q: '¿Cómo cambio mi email o Telegram?',
-    faq4A: 'Hazlo desde tu perfil: elige Cambiar método de acceso o, si eso no ayuda, contacta con soporte.',
+    faq4A: 'Hazlo en Suscripción: elige Cambiar método de acceso o, si eso no ayuda, contacta con soporte.',
     faq5Q: 'Reembolsos y cancelación',
     faq5A: 'Pide el reembolso por chat o email. Te responderemos en un plazo de 24 horas.',
     statusAnswered: 'Respondido',
@@ -683,7 +683,7 @@ export const esStrings: StringTable = {
     upgradeSuccessBody: 'Paga {{amount}} ₽ más y ahorra {{savings}} ₽ respecto al pago mensual.',
     upgradeTitle: 'Cambia del plan mensual al anual',
     yearAccess: '12 meses de Premium',
-    yearForDevices: 'Premium anual · {{n}} dispositivos',
+    yearForDevices: 'Premium anual · {{n}} disp.',
   },
   notificationSettings: {
     alwaysOn: 'Siempre',

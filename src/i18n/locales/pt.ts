@@ -500,7 +500,7 @@ export const ptStrings: StringTable = {
     faq3Q: 'A conexão está lenta',
     faq3A: 'Tente outro local ou outra rede.',
     faq4Q: 'Como altero meu e-mail ou Telegram?',
-    faq4A: 'Abra seu perfil e escolha Alterar método de login — se não resolver, contate o suporte.',
+    faq4A: 'Abra Assinatura e escolha Alterar método de login — se não resolver, contate o suporte.',
     faq5Q: 'Reembolsos e cancelamento',
     faq5A: 'Peça o reembolso pelo chat ou por e-mail. Respondemos em até 24 horas.',
     statusAnswered: 'Respondido',
@@ -686,7 +686,7 @@ export const ptStrings: StringTable = {
     upgradeSuccessBody: 'Pague mais {{amount}} ₽ e poupe {{savings}} ₽ face à faturação mensal.',
     upgradeTitle: 'Mude do plano mensal para o anual',
     yearAccess: '12 meses de Premium',
-    yearForDevices: 'Premium anual · {{n}} dispositivos',
+    yearForDevices: 'Premium anual · {{n}} disp.',
   },
   notificationSettings: {
     alwaysOn: 'Sempre',
@@ -708,7 +708,7 @@ export const ptStrings: StringTable = {
     systemHint: 'O som e o estilo de cada categoria configuram-se nas definições de notificações do sistema.',
     title: 'Notificações',
     transactionalSub:
-      'Pagamentos, fim da subscrição e inícios de sessão — enviadas mesmo com tudo o resto desligado',
+      'Pagamentos, fim da subscrição e inícios de sessão — chegam mesmo com tudo o resto desligado',
     transactionalTitle: 'Pagamentos e acesso',
   },
   supportInbox: {
