@@ -122,6 +122,11 @@ export class Transport {
     return this.post('/auth/refresh', { refreshToken, device_id: await getDeviceId() });
   }
 
+  /** Whether one access token was renewed from the other. */
+  isSameSignIn(one: string, other: string): boolean {
+    return one === other || (this.tokenLine.has(one) && this.tokenLine.has(other));
+  }
+
   private async renewTokens(oldRefreshToken: string, epoch: number): Promise<RefreshedTokens> {
     const oldAccessToken = await storage.getAuthToken();
     const { data: body } = await this.refreshAuthToken(oldRefreshToken);
@@ -144,9 +149,10 @@ export class Transport {
       // A logout meanwhile must not leave the old account's access token behind.
       requireEpoch(epoch);
     }
-    await storage.setAuthToken(tokens.accessToken);
+    // Noted before it is stored: whoever compares tokens meanwhile must find it.
     if (oldAccessToken && !this.tokenLine.has(oldAccessToken)) this.tokenLine = new Set([oldAccessToken]);
     this.tokenLine.add(tokens.accessToken);
+    await storage.setAuthToken(tokens.accessToken);
     return tokens;
   }
 
@@ -211,9 +217,7 @@ export class Transport {
     if (storedToken === undefined) throw failure; // unreadable isn't absent
     if (storedToken !== request._authToken) {
       // Another token is the next account's, unless it was renewed from this request's own.
-      const isRenewed =
-        storedToken && this.tokenLine.has(storedToken) && this.tokenLine.has(request._authToken);
-      if (!isRenewed) throw failure;
+      if (!storedToken || !this.isSameSignIn(storedToken, request._authToken)) throw failure;
       return this.resend(request, { _retry: true });
     }
     if (refreshToken === undefined) throw failure;

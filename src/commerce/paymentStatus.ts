@@ -1,0 +1,104 @@
+import { apiService } from '@/api/apiService';
+import type { Payment } from '@/api/endpoints/commerce';
+import { analyticsService } from '@/telemetry/analyticsService';
+import { delay } from '@/tools/withTimeout';
+import { paymentAccount, type PaymentAccount } from './paymentAccount';
+import {
+  extraDeviceJournal,
+  purchaseJournal,
+  type PaymentJournal,
+  type PendingPayment,
+} from './paymentJournals';
+import { notifySubscriptionChanged } from './subscriptionChange';
+
+const PAUSE_MS = 2000;
+
+export interface PaymentPollOptions {
+  /** How often to ask; 3 times by default. */
+  attempts?: number;
+  /** Once raised, the answer is "pending" and nothing that came is acted on. */
+  signal?: AbortSignal;
+  /** The payment is for a device slot. */
+  extraDevice?: boolean;
+  /** False for payments that leave the own subscription as it is. */
+  invalidateSubscription?: boolean;
+  onSuccess?: (payment: Payment) => void;
+}
+
+export type PaymentOutcome = 'succeeded' | 'canceled' | 'pending';
+
+/** Asks how a payment went, and settles it when that is final. Fails when its account isn't there any more. */
+export async function pollPaymentStatus(
+  paymentId: string,
+  options: PaymentPollOptions = {},
+): Promise<PaymentOutcome> {
+  const { attempts = 3, signal, extraDevice, invalidateSubscription, onSuccess } = options;
+  const account = await paymentAccount();
+  if (!account) throw new Error('Войдите в исходный аккаунт для проверки оплаты');
+  const journal = (extraDevice ? extraDeviceJournal : purchaseJournal)(account.ownerId);
+
+  for (let attempt = 1; attempt <= attempts && !signal?.aborted; attempt++) {
+    if (attempt > 1) await delay(PAUSE_MS);
+    if (signal?.aborted) break;
+    await requireAccount(account);
+    const { data } = await apiService.getYooKassaPaymentStatus(paymentId);
+    await requireAccount(account);
+    if (signal?.aborted) return 'pending';
+
+    const about = { payment_id: paymentId, poll_attempt: attempt };
+    if (data?.status === 'succeeded') {
+      await journal.clearPayment(paymentId);
+      analyticsService.trackNow('payment_succeeded', about, { status: 'success' });
+      if (invalidateSubscription !== false) void notifySubscriptionChanged('payment_succeeded');
+      onSuccess?.(data);
+      return 'succeeded';
+    }
+    if (data?.status === 'canceled') {
+      await journal.clearPayment(paymentId);
+      analyticsService.trackNow('payment_canceled', about, {
+        status: 'failed',
+        errorCode: 'PAYMENT_CANCELED',
+        severity: 'warning',
+      });
+      return 'canceled';
+    }
+  }
+  if (attempts !== 1 && !signal?.aborted) {
+    analyticsService.trackNow(
+      'payment_timeout',
+      { payment_id: paymentId, attempts },
+      { status: 'pending', errorCode: 'PAYMENT_STATUS_PENDING', severity: 'info' },
+    );
+  }
+  return 'pending';
+}
+
+async function requireAccount(account: PaymentAccount): Promise<void> {
+  if (await account.isCurrent()) return;
+  throw new Error('Аккаунт изменился. Проверьте оплату в исходном аккаунте.');
+}
+
+/**
+ * Asks once about the payments that the user left open; true when one has been paid since, which the user has to
+ * be told. For the moments when no payment page is there to ask: a bank's application often ends this one.
+ */
+export async function settleOpenPayments(): Promise<boolean> {
+  const account = await paymentAccount().catch(() => null);
+  if (!account) return false;
+  const settle = async (journal: PaymentJournal<{ result?: PendingPayment }>) => {
+    const paymentId = (await journal.read())?.result?.paymentId;
+    if (!paymentId) return false;
+    const { data } = await apiService.getYooKassaPaymentStatus(paymentId);
+    if (!(await account.isCurrent())) return false;
+    if (data?.status !== 'succeeded' && data?.status !== 'canceled') return false;
+    // Whoever clears the entry tells the user.
+    return (await journal.clearPayment(paymentId)) && data.status === 'succeeded';
+  };
+  const settled = await Promise.all(
+    // What can't be settled now is asked about again the next time.
+    [purchaseJournal, extraDeviceJournal].map((of) => settle(of(account.ownerId)).catch(() => false)),
+  );
+  if (!settled.includes(true)) return false;
+  void notifySubscriptionChanged('previous_succeeded');
+  return true;
+}
