@@ -10,7 +10,7 @@ export interface Commerce {
   firstMonthEnds: Map<string, string>;
   /** A paid payment is reported as succeeded only this much later. */
   successDelayMs: number;
-  /** Origin of the payment provider's pages, as the confirmation addresses name it. */
+  /** Origin of the payment provider's pages, as the confirmation addresses name it: one that the client trusts. */
   providerOrigin: string;
 }
 
@@ -51,6 +51,6 @@ export function createCommerce(): Commerce {
     retentionOffers: new Map(),
     firstMonthEnds: new Map(),
     successDelayMs: 0,
-    providerOrigin: 'https://pay.corvath.example',
+    providerOrigin: 'https://pay.yookassa.ru',
   };
 }

@@ -1,7 +1,12 @@
 import { randomUUID } from 'node:crypto';
+import type { FastifyRequest } from 'fastify';
 import type { Commerce, Payment } from './commerceState';
+import { Caller, once } from './http';
 import { DAY, GB, now, planStatus } from './plans';
 import { Account, BackendState, hex, PaymentMethod } from './state';
+
+/** How long a payment waits to be paid. */
+const OPEN_MS = 3_600_000;
 
 type Order = Pick<Payment, 'kind' | 'amountRub' | 'title'> & Partial<Payment>;
 
@@ -22,21 +27,45 @@ export function openPayment(state: BackendState, account: Account, order: Order)
   return payment;
 }
 
+/** Makes one payment for each key. A repeated request gets the same payment, as it stands now. */
+export function payOnce(
+  state: BackendState,
+  request: FastifyRequest,
+  caller: Caller,
+  open: () => Payment,
+): Payment {
+  const id = once(state, request, caller, () => open().id) as string;
+  return state.commerce.payments.get(id)!;
+}
+
 /** The provider's answer to the user: paid, or declined. */
 export function payOrDecline(state: BackendState, payment: Payment, paid: boolean): void {
+  settlePayments(state);
   if (payment.status !== 'pending' || payment.paidAt !== null) return;
   if (paid) payment.paidAt = Date.now();
-  else payment.status = 'canceled';
-  const gift = payment.giftId && state.commerce.gifts.get(payment.giftId);
-  if (!paid && gift) gift.status = 'canceled';
+  else cancel(state, payment);
   settlePayments(state);
 }
 
-/** Delivers what has been paid for, once its success is due. */
+export function runOut(payment: Payment): void {
+  payment.createdAt = new Date(Date.parse(payment.createdAt) - OPEN_MS).toISOString();
+}
+
+function cancel(state: BackendState, payment: Payment): void {
+  payment.status = 'canceled';
+  const gift = payment.giftId && state.commerce.gifts.get(payment.giftId);
+  if (gift) gift.status = 'canceled';
+}
+
+/** Delivers what has been paid for, once its success is due, and ends what nobody paid in time. */
 export function settlePayments(state: BackendState): void {
   const { payments, successDelayMs } = state.commerce;
   for (const payment of payments.values()) {
-    if (payment.status !== 'pending' || payment.paidAt === null) continue;
+    if (payment.status !== 'pending') continue;
+    if (payment.paidAt === null) {
+      if (Date.parse(payment.createdAt) + OPEN_MS <= Date.now()) cancel(state, payment);
+      continue;
+    }
     if (payment.paidAt + successDelayMs > Date.now()) continue;
     payment.status = 'succeeded';
     const account = state.accounts.get(payment.accountId);
@@ -78,9 +107,11 @@ function deliver(state: BackendState, account: Account, payment: Payment): void 
   if (gift) Object.assign(gift, { status: 'ready', purchasedAt: now() });
   if (payment.plan) {
     const { devices, autoRenew, saveMethod, ...period } = payment.plan;
+    // Slots that were bought beside the plan stay with it.
+    const isRenewal = plan.period?.rateId === period.rateId;
+    plan.maxDevices = isRenewal ? Math.max(plan.maxDevices, devices) : devices;
     addDays(account, period.days);
     plan.period = period;
-    plan.maxDevices = devices;
     if (saveMethod) plan.paymentMethod = savedMethod(payment.method);
     plan.autoRenew = autoRenew && plan.paymentMethod !== null;
   }

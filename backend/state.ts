@@ -238,7 +238,8 @@ export function createState(): BackendState {
     commerce: createCommerce(),
     control: createRemoteControl(),
     requests: [],
-    nextId: 1001,
+    // No id comes twice, whatever was forgotten: devices keep what they know about an account by its id.
+    nextId: Date.now(),
   };
 }
 

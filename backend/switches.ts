@@ -2,6 +2,7 @@ import { confirmInTelegram } from './endpoints/signIn';
 import { replyFromSupport } from './endpoints/support';
 import { Fault, ORIGIN_MODES } from './remoteControl';
 import { expireAccessTokens } from './sessions';
+import { runOut } from './payments';
 import { takeDeviceSlot, usedSlots } from './accounts';
 import { DAY, freePlan, inFuture, now, paidPlan, trialPlan } from './plans';
 import { Account, BackendState } from './state';
@@ -82,6 +83,12 @@ export const SWITCHES: Record<string, Switch> = {
     loseAnswer: true,
     times: 2, // the client asks the fallback origin at once
   }),
+  'next-payment-timeout': next('Payment is created, answer comes after the time-out', {
+    path: '/payments/yookassa/create/',
+    delayMs: 16_000,
+    times: 2,
+  }),
+  'next-payment-failing': next('Payment fails (503)', { path: '/payments/yookassa/create/', status: 503 }),
   'next-any-429': next('Any request: too many (429)', {
     path: '/',
     status: 429,
@@ -101,6 +108,9 @@ export const SWITCHES: Record<string, Switch> = {
     'Succeed 20 s later',
     ({ commerce }) => (commerce.successDelayMs = 20_000),
     ({ commerce }) => commerce.successDelayMs > 0,
+  ),
+  'payments-run-out': service('Payments', 'Open payments run out', ({ commerce }) =>
+    commerce.payments.forEach(runOut),
   ),
 
   'guests-free': service(

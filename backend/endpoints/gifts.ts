@@ -1,8 +1,8 @@
 import { randomInt } from 'node:crypto';
 import type { FastifyInstance, FastifyRequest } from 'fastify';
-import { Backend, bodyOf, callerOf, ok, once, param, Refusal, text } from '../http';
+import { Backend, bodyOf, callerOf, ok, param, Refusal, text } from '../http';
 import type { Gift } from '../commerceState';
-import { addDays, openPayment, paymentRecord } from '../payments';
+import { addDays, openPayment, paymentRecord, payOnce } from '../payments';
 import { now } from '../plans';
 import { BackendState, newId } from '../state';
 import { refuseChild } from './payments';
@@ -22,7 +22,7 @@ export function giftEndpoints(app: FastifyInstance, { state }: Backend): void {
 
   app.post('/gifts/orders/', async (request) => {
     const caller = callerOf(state, request);
-    return once(state, request, caller, () => {
+    const payment = payOnce(state, request, caller, () => {
       refuseChild(caller);
       const product = PRODUCTS.find((one) => one.id === bodyOf(request).product_id);
       if (!product) throw new Refusal(400, 'product_not_found', 'Такого подарка нет');
@@ -40,9 +40,9 @@ export function giftEndpoints(app: FastifyInstance, { state }: Backend): void {
       };
       state.commerce.gifts.set(gift.id, gift);
       const { amountRub, title, id: giftId } = gift;
-      const payment = openPayment(state, caller.account, { kind: 'gift', amountRub, title, giftId });
-      return ok({ ...paymentRecord(payment, state.commerce), gift_order_id: gift.id });
+      return openPayment(state, caller.account, { kind: 'gift', amountRub, title, giftId });
     });
+    return ok({ ...paymentRecord(payment, state.commerce), gift_order_id: payment.giftId });
   });
 
   app.get('/gifts/orders/mine/', async (request) => {

@@ -1,18 +1,6 @@
 import type { FastifyInstance } from 'fastify';
-import {
-  Backend,
-  bodyOf,
-  Caller,
-  callerOf,
-  Json,
-  ok,
-  once,
-  optionalCaller,
-  param,
-  Refusal,
-  text,
-} from '../http';
-import { addDays, openPayment, paymentRecord } from '../payments';
+import { Backend, bodyOf, Caller, callerOf, Json, ok, optionalCaller, param, Refusal, text } from '../http';
+import { addDays, openPayment, paymentRecord, payOnce } from '../payments';
 import { firstMonthOffer, growthOffers, PERIOD_DAYS, planRecords, priceOf, rateOf } from '../prices';
 import { planStatus } from '../plans';
 import { extraDeviceOffer } from './extraDevice';
@@ -53,7 +41,7 @@ export function paymentEndpoints(app: FastifyInstance, { state }: Backend): void
   app.post('/payments/yookassa/create/', async (request) => {
     const caller = callerOf(state, request);
     const contact = request.headers['x-corvath-checkout-email'] === 'contact';
-    return once(state, request, caller, () => {
+    const payment = payOnce(state, request, caller, () => {
       refuseChild(caller);
       requireReceiptAddress(caller, contact);
       const body = bodyOf(request);
@@ -66,7 +54,7 @@ export function paymentEndpoints(app: FastifyInstance, { state }: Backend): void
       }
       const addon = tariffId === 'addon';
       const rate = rateOf(body.rate_id);
-      const payment = openPayment(state, caller.account, {
+      return openPayment(state, caller.account, {
         kind: addon ? 'addon' : 'plan',
         amountRub,
         title: addon ? '+3 ГБ' : rate.title,
@@ -84,8 +72,8 @@ export function paymentEndpoints(app: FastifyInstance, { state }: Backend): void
               saveMethod: body.save_payment_method === true,
             },
       });
-      return ok(paymentRecord(payment, state.commerce));
     });
+    return ok(paymentRecord(payment, state.commerce));
   });
 
   app.get('/payments/yookassa/:id/', async (request) => {
@@ -119,7 +107,7 @@ export function paymentEndpoints(app: FastifyInstance, { state }: Backend): void
   app.post('/devices/extra-checkout/', async (request) => {
     const caller = callerOf(state, request);
     const contact = request.headers['x-corvath-checkout-email'] === 'contact';
-    return once(state, request, caller, () => {
+    const payment = payOnce(state, request, caller, () => {
       const { account } = caller;
       const body = bodyOf(request);
       const offer = extraDeviceOffer(account);
@@ -137,18 +125,19 @@ export function paymentEndpoints(app: FastifyInstance, { state }: Backend): void
       if (saved && body.saved_method_revision !== account.plan.paymentMethod?.revision) {
         throw new Refusal(400, 'saved_method_changed', 'Способ оплаты изменился');
       }
-      const payment = openPayment(state, account, {
+      const slot = openPayment(state, account, {
         kind: 'extra_device',
         amountRub: offer.priceNow as number,
         title: 'Дополнительное устройство',
         method: methodIn(body),
       });
       if (saved) {
-        payment.status = 'succeeded';
+        Object.assign(slot, { status: 'succeeded', paidAt: Date.now() });
         account.plan.maxDevices += 1;
       }
-      return ok(paymentRecord(payment, state.commerce));
+      return slot;
     });
+    return ok(paymentRecord(payment, state.commerce));
   });
 
   app.get('/payments/storekit/catalog/', async (request) => {
@@ -172,7 +161,7 @@ export function methodIn(body: Json) {
 }
 
 export function refuseChild({ session }: Caller): void {
-  if (session.role === 'child') throw new Refusal(403, 'owner_required', 'Оплачивает владелец подписки');
+  if (session.role === 'child') throw new Refusal(400, 'owner_required', 'Оплачивает владелец подписки');
 }
 
 /** The receipt goes to the account's own address, or to the contact address where the client allows it. */

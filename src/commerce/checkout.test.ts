@@ -51,6 +51,18 @@ test('an answer that got lost is asked for again with the same key, also with a 
   expect(new Set(createKeys()).size).toBe(1);
 });
 
+test('a refusal without a request says nothing about the attempt before', async () => {
+  shop.turn('next-payment-lost');
+  await createYooKassaCheckout(ORDER);
+  const refuse = { success: false as const, errorCode: 'checkout_unavailable' };
+  const create = jest.spyOn(apiService, 'createYooKassaPayment').mockResolvedValue(refuse);
+  expect(codeOf(await createYooKassaCheckout(ORDER))).toBe('PAYMENT_UNKNOWN');
+  expect(await getPendingPurchase()).not.toBeNull();
+  create.mockRestore();
+  expect(codeOf(await createYooKassaCheckout(ORDER))).toBe('pending');
+  expect(shop.payments()).toHaveLength(1);
+});
+
 test('another wish waits for the open payment; a declined one makes room for a new payment', async () => {
   const first = await createYooKassaCheckout(ORDER);
   const year = { ...ORDER, tariffId: 'year', amountRub: 2990 };
@@ -87,6 +99,25 @@ test('without a known answer about renewal nothing new is bought', async () => {
   feature_flags.mobile_explicit_auto_renew_v1 = true;
   expect(shop.payments()).toHaveLength(0);
   expect(createKeys()).toHaveLength(0);
+});
+
+test('a repeated key tells how its payment stands, and an open payment runs out', async () => {
+  const first = await createYooKassaCheckout(ORDER);
+  shop.turn('payments-run-out');
+  const second = await createYooKassaCheckout(ORDER);
+  expect(codeOf(second)).toBe('pending');
+  expect(idOf(second)).not.toBe(idOf(first));
+  await shop.pay(idOf(second));
+  const { key, body } = (await getPendingPurchase())!;
+  expect((await apiService.createYooKassaPayment(body!, key)).data?.status).toBe('succeeded');
+});
+
+test('a renewed plan keeps the slots that were bought beside it', async () => {
+  shop.turn('plan-paid');
+  const { plan } = shop.state.accounts.get(ownerId)!;
+  plan.maxDevices = 6;
+  await shop.pay(idOf(await createYooKassaCheckout(ORDER)));
+  expect(plan.maxDevices).toBe(6);
 });
 
 test('two taps are one purchase', async () => {
