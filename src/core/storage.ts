@@ -15,6 +15,7 @@ import {
 } from './secureStore';
 import { APP_STORAGE_KEYS, isOfAccount } from './storageKeys';
 import { createSerialChain } from '@/tools/serialChain';
+import { createStore } from '@/tools/store';
 
 export { APP_STORAGE_KEYS };
 const KEYS = APP_STORAGE_KEYS;
@@ -36,7 +37,8 @@ const subscription = {
 };
 const inviteClaim = entry('invite-claim');
 
-let sessionEpoch = 0;
+/** Screens follow it with `useSessionEpoch`. */
+export const sessionEpoch = createStore(0);
 /** Undefined until the keychain has been read or written. */
 let cachedAuthToken: string | null | undefined;
 
@@ -49,14 +51,14 @@ export const storage = {
    * Work that awaits compares it before it goes on. Only sign-ins and logouts raise it: at their start, and again
    * when the old tokens go. How often it was raised says nothing.
    */
-  getSessionEpoch: (): number => sessionEpoch,
+  getSessionEpoch: sessionEpoch.get,
   /** For work that awaits: the result tells whether nobody has signed in or out since this call. */
   sameSession(): () => boolean {
-    const epoch = sessionEpoch;
-    return () => epoch === sessionEpoch;
+    const epoch = sessionEpoch.get();
+    return () => epoch === sessionEpoch.get();
   },
   invalidateSession(): void {
-    sessionEpoch++;
+    sessionEpoch.set((epoch) => epoch + 1);
   },
 
   async setAuthToken(token: string): Promise<void> {

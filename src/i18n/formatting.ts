@@ -30,6 +30,17 @@ export function formatDate(value: DateInput): string {
   }
 }
 
+/** A time of day in the device's time zone. */
+export function formatTime(value: DateInput): string {
+  const date = parseValidDate(value);
+  if (!date) return NO_DATE;
+  try {
+    return date.toLocaleTimeString(formatTag(), TIME_PARTS);
+  } catch {
+    return `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
+  }
+}
+
 /** A day of the year, such as "December 31", in the device's time zone. */
 export function formatDayAndMonth(value: DateInput): string {
   const date = parseValidDate(value);

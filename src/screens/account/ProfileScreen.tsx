@@ -25,6 +25,7 @@ import { Toast } from '@/ui/Toast';
 import { Fonts } from '@/ui/tokens';
 import { AccessSummary } from './AccessSummary';
 import { IdentityCard } from './IdentityCard';
+import { renewalPress, RenewalDialog, useRenewal } from './RenewalDialog';
 import { describeAccess, paymentMethodText, renewalNote } from './profileTexts';
 import { useProfileRefresh } from './useProfileRefresh';
 
@@ -51,7 +52,8 @@ export function ProfileScreen() {
 
   const { deviceCount, isRefreshing, pullToRefresh } = useProfileRefresh();
   const telegram = useTelegramWay(true);
-  const [notice, setNotice] = useState<string | null>(null);
+  const [notice, setNotice] = useState<{ type: 'success' | 'error'; textKey: string } | null>(null);
+  const renewal = useRenewal((type, textKey) => setNotice({ type, textKey }));
   const [isLeaving, setLeaving] = useState(false);
 
   const access = describeAccess(subscription, t);
@@ -63,7 +65,7 @@ export function ProfileScreen() {
   const copyAccountId = async () => {
     await copyText(String(accountId));
     triggerHaptic('selection');
-    setNotice(t('common.copiedToClipboard'));
+    setNotice({ type: 'success', textKey: 'common.copiedToClipboard' });
   };
 
   return (
@@ -87,7 +89,10 @@ export function ProfileScreen() {
               onSaveAccount={isGuestView ? saveAccount : undefined}
             />
           ) : null}
-          {notice ? <Toast type="success" message={notice} onHide={() => setNotice(null)} /> : null}
+          {isOwner ? <RenewalDialog renewal={renewal} subscription={subscription} /> : null}
+          {notice ? (
+            <Toast type={notice.type} message={t(notice.textKey)} onHide={() => setNotice(null)} />
+          ) : null}
           {telegram.errorKey ? (
             <Toast type="error" message={t(telegram.errorKey)} onHide={() => telegram.setErrorKey(null)} />
           ) : null}
@@ -149,6 +154,7 @@ export function ProfileScreen() {
                   ? t('storekit.title')
                   : t(subscription.autoRenew ? 'profile.autoRenewOn' : 'profile.autoRenewOff'),
                 sub: renewalNote({ subscription, userRole, subscriptionOwner }, t),
+                onPress: isOwner ? renewalPress(subscription, renewal) : undefined,
               },
           ]}
         />
