@@ -1,5 +1,6 @@
 import 'tsx/cjs'; // lets this file read the application's own constants
 import type { ExpoConfig } from 'expo/config';
+import { withAndroidManifest, type ConfigPlugin } from 'expo/config-plugins';
 import { version } from './package.json';
 import { APPLICATION_ID, URL_SCHEME } from './src/core/constants';
 
@@ -50,7 +51,19 @@ const config: ExpoConfig = {
   ],
 };
 
-export default config;
+/** Android tells whether an application opens an address only for the kinds that are named in the manifest. */
+const withMailQueries: ConfigPlugin = (given) =>
+  withAndroidManifest(given, (change) => {
+    const mail = {
+      action: [{ $: { 'android:name': 'android.intent.action.VIEW' } }],
+      data: [{ $: { 'android:scheme': 'mailto' } }],
+    };
+    const { manifest } = change.modResults;
+    manifest.queries = [...(manifest.queries ?? []), { intent: [mail] }];
+    return change;
+  });
+
+export default withMailQueries(config);
 
 function monoFont(fontFamily: string, file: string, weight: number) {
   const path = `@expo-google-fonts/jetbrains-mono/${file}/JetBrainsMono_${file}.ttf`;

@@ -16,6 +16,8 @@ export const SCREENS: { readonly [name in BuiltScreen]: () => ComponentType } = 
   CheckoutEmailSignIn: () => require('@/screens/signIn/WelcomeScreen').WelcomeScreen,
   Routing: () => require('@/screens/routing/RoutingScreen').RoutingScreen,
   SplitTunnel: () => require('@/screens/routing/SplitTunnelScreen').SplitTunnelScreen,
+  About: () => require('@/screens/help/AboutScreen').AboutScreen,
+  Help: () => require('@/screens/help/HelpScreen').HelpScreen,
 };
 
 /** In the main stack of a phone they rise from the bottom edge. */

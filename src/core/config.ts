@@ -12,6 +12,9 @@ export { TELEGRAM_LINK_HOST };
 export const TELEGRAM_BOT_USERNAME = buildSettings.TELEGRAM_BOT_USERNAME || 'corvath_bot';
 export const SUPPORT_TELEGRAM_URL = `https://${TELEGRAM_LINK_HOST}/${supportHandle}`;
 
+/** For whoever wants to write to the people behind the application; trouble with it goes to `supportEmail`. */
+export const CONTACT_EMAIL = buildSettings.CONTACT_EMAIL || 'hello@corvath.example';
+
 /** The payment provider's domain; its checkout pages lie on subdomains of it. */
 export const YOOKASSA_DOMAIN = 'yookassa.ru';
 

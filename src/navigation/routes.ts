@@ -120,6 +120,8 @@ export const BUILT_SCREENS = [
   'CheckoutEmailSignIn',
   'Routing',
   'SplitTunnel',
+  'About',
+  'Help',
 ] as const satisfies readonly (RouteName | TabName)[];
 
 export type BuiltScreen = (typeof BUILT_SCREENS)[number];

@@ -8,8 +8,8 @@ export function CRGroup({ title, children }: { title: string; children: ReactNod
   return (
     <View style={styles.group}>
       <CREyebrow>{title}</CREyebrow>
-      <CRCard padding={0} style={styles.card}>
-        {children}
+      <CRCard padding={0}>
+        <View style={styles.rows}>{children}</View>
       </CRCard>
     </View>
   );
@@ -17,5 +17,5 @@ export function CRGroup({ title, children }: { title: string; children: ReactNod
 
 const styles = StyleSheet.create({
   group: { gap: 8 },
-  card: { paddingHorizontal: 18, paddingVertical: 2 },
+  rows: { paddingHorizontal: 18, paddingVertical: 2 },
 });

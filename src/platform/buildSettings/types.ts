@@ -6,6 +6,7 @@ export type BuildSettings = Record<
   | 'TELEGRAM_BOT_USERNAME'
   | 'SUPPORT_TELEGRAM'
   | 'SUPPORT_EMAIL'
+  | 'CONTACT_EMAIL'
   | 'SENTRY_DSN'
   | 'APPMETRICA_API_KEY'
   | 'APP_ENV'
