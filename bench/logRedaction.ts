@@ -1,4 +1,4 @@
-import { scrubLogText } from '../src/core/logRedaction';
+import { scrubLogText, scrubNativeLogText } from '../src/core/logRedaction';
 import { ratioToFloor } from './timing';
 
 const ORDINARY = [
@@ -25,8 +25,8 @@ function sampleLines(): string[] {
 
 /** Texts that make a careless pattern look at each character again and again. */
 function hostileTexts(): string[] {
-  const parts = ['a.', 'eyJ-', 'otp ', ' ', 'a-', 'token', '[', 'http'];
-  return parts.flatMap((part) => [`@ ://${part.repeat(50_000)}`, `otp${part.repeat(50_000)}@`]);
+  const parts = ['a.', 'eyJ-', 'otp ', ' ', 'a-', 'token', '[', 'http', '->', '[>>', 'tcp:['];
+  return parts.flatMap((part) => [`@ ://${part.repeat(50_000)}`, `otp[${part.repeat(50_000)}@`]);
 }
 
 /** One look at every character. */
@@ -47,10 +47,10 @@ export async function run(): Promise<{ name: string; ratio: number; limit: numbe
   const hostileRatio = await ratioToFloor({
     rounds: 3,
     floor: () => hostile.map(plainPass),
-    work: () => hostile.map(scrubLogText),
+    work: () => hostile.map(scrubNativeLogText),
   });
   return [
     { name: 'log redaction / one pass over the text', ratio, limit: 40 },
-    { name: 'redaction of endless words / one pass over the text', ratio: hostileRatio, limit: 80 },
+    { name: 'redaction of endless words / one pass over the text', ratio: hostileRatio, limit: 150 },
   ];
 }

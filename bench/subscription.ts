@@ -32,19 +32,20 @@ function sampleSubscription(): string {
   return Buffer.from(lines.join('\n')).toString('base64');
 }
 
-/** What can't be left out: the lines, their labels and a hash of each. */
-function plainPass(text: string): unknown {
-  return text.split('\n').map((line) => ({
-    id: stableLocationIdFromSubscriptionUri(line),
-    label: decodeURIComponent(line.slice(line.lastIndexOf('#') + 1)),
-  }));
+/** What can't be left out: the decoding, the lines, their labels and a hash of each. */
+function plainPass(body: string): unknown {
+  return decodeSubscriptionPayload(body)
+    .split('\n')
+    .map((line) => ({
+      id: stableLocationIdFromSubscriptionUri(line),
+      label: decodeURIComponent(line.slice(line.lastIndexOf('#') + 1)),
+    }));
 }
 
 export async function run(): Promise<{ name: string; ratio: number; limit: number }[]> {
   const body = sampleSubscription();
-  const text = decodeSubscriptionPayload(body);
   const read = () => parseLocationsFromSubscription(decodeSubscriptionPayload(body)).locations;
   if (read().length !== LINES) throw new Error('Servers are missing');
-  const ratio = await ratioToFloor({ rounds: 150, floor: () => plainPass(text), work: read });
-  return [{ name: `reading a subscription of ${LINES} servers / a plain pass`, ratio, limit: 3 }];
+  const ratio = await ratioToFloor({ rounds: 150, floor: () => plainPass(body), work: read });
+  return [{ name: `reading a subscription of ${LINES} servers / a plain pass`, ratio, limit: 2.3 }];
 }

@@ -54,6 +54,18 @@ test('events wait for a session and then go out in order', async () => {
   expect(queued()).toEqual([]);
 });
 
+test('a change of account during the delivery ends it', async () => {
+  const { enqueueEvent, flushPushEvents, ingestUserEvent, storage } = await start();
+  for (const type of ['a', 'b']) await enqueueEvent(type);
+  ingestUserEvent.mockImplementationOnce(async () => {
+    storage.invalidateSession();
+    await storage.setAuthToken('next account');
+    return { success: true, data: null };
+  });
+  await flushPushEvents();
+  expect(ingestUserEvent.mock.calls.map(([type]) => type)).toEqual(['a']);
+});
+
 test('a failure stops the flush and holds back the next ones for longer each time', async () => {
   const { enqueueEvent, flushEvents } = await start();
   for (const type of ['a', 'b', 'c', 'd']) await enqueueEvent(type);

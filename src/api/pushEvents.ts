@@ -76,8 +76,11 @@ export async function emitMobilePushEvent(type: string, payload?: Payload): Prom
 
 /** Delivers what is queued while somebody is signed in; resolves to the number delivered and never fails. */
 export async function flushPushEvents(): Promise<number> {
+  const isSameSession = storage.sameSession();
   try {
-    return (await storage.getAuthToken()) ? await flushEvents(deliverToBackend) : 0;
+    if (!(await storage.getAuthToken())) return 0;
+    // What one account's events tell must not be told under the next one's token.
+    return await flushEvents(async (event) => isSameSession() && deliverToBackend(event));
   } catch {
     return 0;
   }

@@ -27,7 +27,7 @@ export function scrubLogText(text: string | null | undefined): string {
     .replace(LONG_RUN, hideToken);
 }
 
-const ENDPOINT = /\b(tcp|udp):(?:\[[^\]\s]+\]|[^\s:[\]]+):\d{1,5}\b/gi;
+const ENDPOINT = /\b(tcp|udp):(?:\[[^\][\s]+\]|[^\s:[\]]+):\d{1,5}\b/gi;
 
 /** The engine's log without the lines that tell where the user's traffic went. */
 export function scrubNativeLogText(text: string | null | undefined): string {
@@ -40,13 +40,17 @@ export function scrubNativeLogText(text: string | null | undefined): string {
 
 const PRIVATE_LINE = [
   /\baccepted\b/i,
-  /\[[^\][\r\n]*(?:->|>>)[^\]\r\n]*\]/,
   /\b(?:sniffed domain|default route for|taking detour|found (?:route|rule))\b/i,
   /\b(?:(?:app|proxy)\/dns|dns (?:query|request|response|answer|lookup))\b/i,
 ];
 
+/** The way that a connection takes, as in "[socks-in -> proxy]". */
+const ROUTE_START = /\[[^\][\r\n]*(?:->|>>)/;
+
 export function isPrivateXrayLine(line: string): boolean {
-  return PRIVATE_LINE.some((pattern) => pattern.test(line));
+  const start = line.search(ROUTE_START);
+  // Looked for apart: in one pattern with its start, an endless line without an end would be walked again and again.
+  return (start >= 0 && line.includes(']', start)) || PRIVATE_LINE.some((pattern) => pattern.test(line));
 }
 
 /** The newest whole lines that fit; of a last line that alone is too long, its end. */

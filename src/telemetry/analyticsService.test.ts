@@ -1,6 +1,7 @@
 import { apiService } from '@/api/apiService';
 import { backendForTests, signInAsGuest } from '@/api/testBackend';
 import { BUILD_ENV } from '@/core/config';
+import { getDeviceId } from '@/core/identity';
 import { simulated } from '@/platform/testing';
 import { until } from '@/tools/testUntil';
 import { AnalyticsService } from './analyticsService';
@@ -69,6 +70,12 @@ test('the service is not loaded before the user has consented, and collects noth
   expect(attributes).toMatchObject({ plan: '{"id":7}', price: 99, status: 'shown', source: 'mobile_client' });
   expect(attributes).not.toHaveProperty('offer');
   expect(attributes).not.toHaveProperty('alias_of');
+
+  // The key to a guest's account.
+  const id = await getDeviceId();
+  await service.track('registered', { device_id: id, guest_id: id, sizes: { of: id }, kept: 1 });
+  expect(sdk.calls.at(-1)!.args[1]).toMatchObject({ kept: 1 });
+  expect(JSON.stringify(sdk.calls)).not.toContain(id);
 
   await service.setEnabled(false);
   expect(sdk.calls.at(-1)).toEqual({ operation: 'setDataSendingEnabled', args: [false] });

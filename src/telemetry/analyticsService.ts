@@ -310,7 +310,7 @@ export class AnalyticsService {
     this.initAppMetrica();
     if (!this.appMetricaInitialized) return;
     try {
-      analyticsSdk.reportEvent(name, appMetricaPayload(payload, meta));
+      analyticsSdk.reportEvent(name, appMetricaPayload(payload, meta, this.deviceId));
     } catch {
       // The backend has the event.
     }

@@ -25,8 +25,12 @@ export function eventAppVersion(): string {
   return BUILD_ENV.APP_VERSION || BUILD_ENV.VERSION_NAME || BUILD_ENV.BUILD_NUMBER || '';
 }
 
-/** The flat attributes that the service takes. */
-export function appMetricaPayload(payload: EventPayload, meta: AnalyticsEventMeta): Record<string, unknown> {
+/** The flat attributes that the service takes. The installation id opens a guest's account, and never leaves with them. */
+export function appMetricaPayload(
+  payload: EventPayload,
+  meta: AnalyticsEventMeta,
+  installationId: string,
+): Record<string, unknown> {
   const attributes = {
     ...payload,
     ...present({
@@ -37,8 +41,12 @@ export function appMetricaPayload(payload: EventPayload, meta: AnalyticsEventMet
       source: meta.source ?? DEFAULT_EVENT_SOURCE,
     }),
   };
+  const isSecret = (name: string, value: unknown) =>
+    name === 'device_id' || (installationId !== '' && String(value).includes(installationId));
   return Object.fromEntries(
-    Object.entries(present(attributes)).map(([name, value]) => [name, attributeOf(value)]),
+    Object.entries(present(attributes))
+      .map(([name, value]) => [name, attributeOf(value)] as const)
+      .filter(([name, value]) => !isSecret(name, value)),
   );
 }
 

@@ -119,6 +119,7 @@ test.each([
   ['2026-03-01T12:00:00.000Z', '2026-03-01T12:00:00.000Z'],
   [' one\r\n\ttwo ', 'one two'],
   ['x'.repeat(130), 'x'.repeat(120)],
+  [`fine ${'a-'.repeat(100_000)}`, 'fine'],
   [undefined, ''],
 ])('%j is shown as %j', (value, shown) => {
   expect(sanitizeDiagnosticValue(value)).toBe(shown);

@@ -168,6 +168,8 @@ export function buildConnectionDiagnosticReport(result: ConnectionDiagnosticsRes
 }
 
 const MAX_VALUE = 120;
+/** The patterns below look at some words again and again: what is longer is cut before, between two words. */
+const MAX_CLEANED = 1000;
 
 /** In this order: an address inside a link goes with the link. */
 const HIDDEN: readonly (readonly [RegExp, string])[] = [
@@ -183,7 +185,8 @@ const HIDDEN: readonly (readonly [RegExp, string])[] = [
 
 export function sanitizeDiagnosticValue(value: unknown): string {
   const text = value === undefined || value === null ? '' : String(value);
-  return HIDDEN.reduce((cleaned, [pattern, sign]) => cleaned.replace(pattern, sign), text)
+  const start = text.length > MAX_CLEANED ? text.slice(0, text.lastIndexOf(' ', MAX_CLEANED) + 1) : text;
+  return HIDDEN.reduce((cleaned, [pattern, sign]) => cleaned.replace(pattern, sign), start)
     .trim()
     .slice(0, MAX_VALUE);
 }
