@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
+import { useWindowMetrics } from '@/platform/appearance';
 import { Text } from '@/platform/text';
 import { CREyebrow } from './CREyebrow';
 import { CRText } from './CRText';
@@ -14,13 +15,19 @@ interface CRPageHeaderProps {
   style?: StyleProp<ViewStyle>;
 }
 
+const TITLE_SCALE = 1.7;
+/** What stands at the right goes below the title rather than break a word of this width. */
+const LONG_WORD = 160;
+
 export function CRPageHeader({ eyebrow, title, subtitle, right, style }: CRPageHeaderProps) {
   const { ink } = useRedesignTokens();
+  const { fontScale } = useWindowMetrics();
+  const wordWidth = LONG_WORD * Math.min(fontScale, TITLE_SCALE);
   return (
     <View style={[styles.row, style]}>
-      <View style={styles.copy}>
+      <View style={[styles.copy, { flexBasis: wordWidth }]}>
         {eyebrow ? <CREyebrow style={styles.eyebrow}>{eyebrow}</CREyebrow> : null}
-        <Text role="heading" maxFontSizeMultiplier={1.7} style={[styles.title, { color: ink }]}>
+        <Text role="heading" maxFontSizeMultiplier={TITLE_SCALE} style={[styles.title, { color: ink }]}>
           {title}
         </Text>
         {subtitle ? <CRText style={styles.subtitle}>{subtitle}</CRText> : null}
@@ -31,10 +38,17 @@ export function CRPageHeader({ eyebrow, title, subtitle, right, style }: CRPageH
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'flex-start', marginBottom: 14 },
-  copy: { flex: 1 },
+  row: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'flex-start',
+    columnGap: 12,
+    rowGap: 8,
+    marginBottom: 14,
+  },
+  copy: { flexGrow: 1, flexShrink: 1 },
   eyebrow: { marginBottom: 4 },
   title: { fontSize: 26, lineHeight: 31, fontWeight: '700', fontFamily: Fonts.displayBold },
   subtitle: { marginTop: 6 },
-  right: { marginStart: 12, marginTop: 2 },
+  right: { marginTop: 2 },
 });

@@ -9,7 +9,6 @@ import { CRFlag } from '@/ui/CRFlag';
 import { CRSelectionMark } from '@/ui/CRSelectionMark';
 import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
-import { useLargeText } from '@/ui/textScaling';
 import { FONT_SCALE, Fonts } from '@/ui/tokens';
 import { useRowStyle } from '@/ui/rowStyle';
 import { isUsable } from './locationSections';
@@ -33,7 +32,6 @@ export const LocationRow = memo(function LocationRow(props: LocationRowProps) {
   const isRefused = !isUsable(item);
   const isDimmed = isLocked || isRefused;
   const rowStyle = useRowStyle({ first, last, isDimmed, isHighlighted: isSelected && !isDimmed });
-  const large = useLargeText();
   const title = getLocationTitle(item);
   const isMeasured = item.ping !== undefined && !isRefused;
   const ping = isMeasured ? `${item.ping} ${t('common.ms')}` : isPinging && !isRefused ? '...' : '';
@@ -69,8 +67,8 @@ export const LocationRow = memo(function LocationRow(props: LocationRowProps) {
         </View>
         {isRefused ? null : isLocked ? (
           <SvgIcon name="lock" size={18} color={inkDim} />
-        ) : isSelected || !large ? (
-          <CRSelectionMark selected={isSelected} />
+        ) : isSelected ? (
+          <CRSelectionMark selected />
         ) : null}
       </Pressable>
       {isLocked ? null : (
