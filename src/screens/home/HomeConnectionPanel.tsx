@@ -25,9 +25,10 @@ export function HomeConnectionPanel(props: HomeConnectionPanelProps) {
   const { ink, inkSoft, inkDim } = useRedesignTokens();
   const { fontScale } = useWindowMetrics();
   const news = useNewsRoom(props.children, props.toggle.busy === true);
-  const room = useRoomAround(props.wide === true, news !== null);
+  const room = useRoomAround(news.view !== null);
   return (
-    <View style={[styles.panel, props.wide && styles.wide, room]}>
+    <View style={[styles.panel, props.wide ? styles.wide : room]}>
+      {props.wide ? <View style={styles.half} /> : null}
       <View style={[styles.status, { minHeight: STATUS_HEIGHT * Math.min(fontScale, FONT_SCALE.max) }]}>
         <View aria-live="polite">
           <Text textBreakStrategy="balanced" style={[styles.statusText, { color: props.statusColor ?? ink }]}>
@@ -50,36 +51,35 @@ export function HomeConnectionPanel(props: HomeConnectionPanelProps) {
       >
         {props.hint}
       </Text>
-      {news}
+      {props.wide ? <View style={[styles.half, { minHeight: news.height }]}>{news.view}</View> : news.view}
     </View>
   );
 }
 
 /** News come and go with every attempt to connect: their room stays until it is clear how that ends. */
-function useNewsRoom(children: ReactNode, isBusy: boolean): ReactNode {
+function useNewsRoom(children: ReactNode, isBusy: boolean): { view: ReactNode; height: number } {
   const [height, setHeight] = useState(0);
   if (!children && !isBusy && height > 0) setHeight(0);
   const measure = ({ nativeEvent }: LayoutChangeEvent) => setHeight(nativeEvent.layout.height);
   if (children) {
-    return (
+    const view = (
       <View onLayout={measure} style={styles.news}>
         {children}
       </View>
     );
+    return { view, height };
   }
-  return isBusy && height > 0 ? <View style={{ height }} /> : null;
+  return { view: isBusy && height > 0 ? <View style={{ height }} /> : null, height };
 }
 
 /** Higher windows give the panel room, so that the page doesn't huddle at their top edge. */
-function useRoomAround(isWide: boolean, hasNews: boolean): ViewStyle {
+function useRoomAround(hasNews: boolean): ViewStyle {
   const { height, fontScale } = useWindowMetrics();
-  const spare = isWide ? (height - 380 * fontScale) * 0.4 : (height - 600 * fontScale) * 0.3;
-  const least = isWide ? 8 : 20;
-  const most = isWide ? 180 : 140;
-  // News below the hint takes the room there first, and moves the cards only by what it needs more.
+  const spare = (height - 600 * fontScale) * 0.3;
   return {
-    marginTop: clamp(spare - 20, 12, most),
-    marginBottom: hasNews ? least : clamp(spare, least, most),
+    marginTop: clamp(spare - 20, 12, 140),
+    // News below the hint takes the room there first, and moves the cards only by what it needs more.
+    marginBottom: hasNews ? 20 : clamp(spare, 20, 140),
   };
 }
 
@@ -92,7 +92,9 @@ const STATUS_HEIGHT = 69;
 
 const styles = StyleSheet.create({
   panel: { alignItems: 'center', justifyContent: 'center', gap: 16 },
-  wide: { flex: 1, gap: 18 },
+  wide: { flex: 1, alignSelf: 'stretch', gap: 18 },
+  // What is free above and below the toggle: news take their room from the lower half.
+  half: { alignSelf: 'stretch', flexGrow: 1, flexBasis: 0 },
   status: { alignItems: 'center', gap: 4 },
   statusText: {
     fontSize: 17,

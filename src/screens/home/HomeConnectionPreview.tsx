@@ -12,7 +12,8 @@ export function HomeConnectionPreview() {
   const { paper, inkDim, isDark } = useRedesignTokens();
   const { t } = useTranslation();
   const insets = useSafeAreaInsets();
-  const { twoPanes, horizontalPadding, toggleWidth, contentMaxWidth } = useHomeConnectionLayout();
+  const { twoPanes, horizontalPadding, toggleWidth, contentMaxWidth, bottomPadding } =
+    useHomeConnectionLayout();
   return (
     <View
       aria-hidden
@@ -23,7 +24,16 @@ export function HomeConnectionPreview() {
         backgroundColor="transparent"
         barStyle={isDark ? 'light-content' : 'dark-content'}
       />
-      <View style={[styles.content, { maxWidth: contentMaxWidth, paddingHorizontal: horizontalPadding }]}>
+      <View
+        style={[
+          styles.content,
+          {
+            maxWidth: contentMaxWidth,
+            paddingHorizontal: horizontalPadding,
+            paddingBottom: insets.bottom + Math.max(insets.bottom, 8) + bottomPadding,
+          },
+        ]}
+      >
         <HomeConnectionHeader title={t('home.greetingNoName')} />
         <View style={twoPanes && styles.panes}>
           <HomeConnectionPanel
@@ -43,8 +53,8 @@ export function HomeConnectionPreview() {
 
 const styles = StyleSheet.create({
   screen: { flex: 1, pointerEvents: 'none' },
-  content: { width: '100%', alignSelf: 'center' },
+  content: { flex: 1, width: '100%', alignSelf: 'center' },
   // As on the home tab, so that the toggle stays where it is when the tab takes over.
-  panes: { flexDirection: 'row', alignItems: 'center', gap: 24 },
+  panes: { flexGrow: 1, flexDirection: 'row', alignItems: 'center', gap: 24 },
   cards: { flex: 1, maxWidth: 480 },
 });

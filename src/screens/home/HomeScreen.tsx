@@ -176,13 +176,6 @@ export function HomeScreen() {
         ]}
       >
         <HomeHeader streak={streak} />
-        <HomeIncident
-          isReady={isReady}
-          isConnected={isConnected}
-          hasError={hasError}
-          isAutomatic={isAutomatic}
-          location={isConnected ? presented : shown}
-        />
         <View style={twoPanes ? styles.panes : undefined}>
           <HomeConnectionPanel
             wide={twoPanes}
@@ -215,6 +208,14 @@ export function HomeScreen() {
             ) : null}
           </HomeConnectionPanel>
           <View style={twoPanes && styles.secondPane}>
+            {/* Below the toggle, which must not move under a thumb when trouble becomes known. */}
+            <HomeIncident
+              isReady={isReady}
+              isConnected={isConnected}
+              hasError={hasError}
+              isAutomatic={isAutomatic}
+              location={isConnected ? presented : shown}
+            />
             <HomeCards location={shown} isAutomatic={isAutomatic} isChoosing={isChoosing} />
           </View>
         </View>
@@ -226,8 +227,8 @@ export function HomeScreen() {
 
 const styles = StyleSheet.create({
   page: { flex: 1 },
-  column: { width: '100%', alignSelf: 'center' },
-  panes: { flexDirection: 'row', alignItems: 'center', gap: 24 },
+  column: { flexGrow: 1, width: '100%', alignSelf: 'center' },
+  panes: { flexGrow: 1, flexDirection: 'row', alignItems: 'center', gap: 24 },
   secondPane: { flex: 1, maxWidth: 480 },
   clock: {
     fontSize: 13,

@@ -119,7 +119,7 @@ function toneOf(severity: string, { danger, good, warn, accent }: RedesignTokens
 const styles = StyleSheet.create({
   card: {
     minHeight: 74,
-    marginVertical: 12,
+    marginBottom: 8,
     paddingHorizontal: 14,
     paddingVertical: 12,
     borderRadius: radius.lg,

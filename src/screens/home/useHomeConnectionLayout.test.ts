@@ -19,7 +19,7 @@ test.each([
   [
     1000,
     600,
-    { twoPanes: true, horizontalPadding: 32, toggleWidth: 252, contentMaxWidth: 1040, bottomPadding: 28 },
+    { twoPanes: true, horizontalPadding: 32, toggleWidth: 252, contentMaxWidth: 1040, bottomPadding: 96 },
   ],
 ])('in a window of %i × %i', (width, height, layout) => {
   expect(homeConnectionLayout(width, height)).toEqual(layout);

@@ -26,6 +26,7 @@ export function homeConnectionLayout(width: number, height: number): HomeConnect
       ? Math.min(280, Math.max(220, 0.42 * height))
       : Math.min(300, Math.max(248, width - 2 * horizontalPadding - 44)),
     contentMaxWidth: twoPanes ? 1040 : layout.maxContentWidth,
-    bottomPadding: width >= 900 ? 28 : 96,
+    // The tab bar floats above the page.
+    bottomPadding: 96,
   };
 }
