@@ -129,7 +129,7 @@ function attachmentRecord(state: BackendState, request: FastifyRequest, id: stri
   return {
     id,
     kind: family === 'image' || family === 'video' ? family : 'file',
-    url: `${request.protocol}://${request.host}/files/${id}`,
+    url: `/files/${id}`,
     original_name: file.name,
     size: file.content.length,
   };

@@ -1,5 +1,7 @@
+import { QueryClientProvider } from '@tanstack/react-query';
 import { act, render, screen } from '@testing-library/react-native';
 import { simulated } from '@/platform/testing';
+import { queryClient, SUPPORT_TICKETS_QUERY_KEY } from '@/queries/queryClient';
 import { AuthContext } from '@/session/useAuth';
 import type { AuthContextValue } from '@/session/types';
 import { ThemeProvider } from '@/ui/theme';
@@ -27,12 +29,17 @@ const SIGNED_OUT = {
 const SIGNED_IN = { ...SIGNED_OUT, isAuthenticated: true, user: { id: 1 } };
 
 const inSession = (session: Partial<AuthContextValue>) => (
-  <ThemeProvider>
-    <AuthContext.Provider value={session as AuthContextValue}>
-      <AppNavigator onReady={() => undefined} />
-    </AuthContext.Provider>
-  </ThemeProvider>
+  <QueryClientProvider client={queryClient}>
+    <ThemeProvider>
+      <AuthContext.Provider value={session as AuthContextValue}>
+        <AppNavigator onReady={() => undefined} />
+      </AuthContext.Provider>
+    </ThemeProvider>
+  </QueryClientProvider>
 );
+beforeEach(() => queryClient.setQueryData(SUPPORT_TICKETS_QUERY_KEY, []));
+afterEach(() => queryClient.clear());
+
 const routes = () => rootNavigationRef.getRootState()?.routes.map(({ name }) => name);
 
 test('nobody goes back into what lay before a sign-in or a sign-out', async () => {
@@ -57,7 +64,7 @@ test('the back key and a link to a tab lead back; a screen that does not exist l
   const error = jest.spyOn(console, 'error').mockImplementation(() => undefined);
   render(inSession(SIGNED_IN));
   await screen.findByText('HomeScreen');
-  act(() => navigateRoot('Support'));
+  act(() => navigateRoot('Nowhere' as 'Main'));
   act(() => navigateMainTab('Settings'));
   expect(routes()).toEqual(['Main']);
 

@@ -3,6 +3,7 @@ import { useEffect } from 'react';
 import { afterInteractions } from '@/tools/afterInteractions';
 import { flushPushEvents } from '@/api/pushEvents';
 import { queryClient, SUPPORT_TICKETS_QUERY_KEY } from '@/queries/queryClient';
+import { useSupportInbox } from '@/queries/support';
 import { useTranslation } from '@/i18n/useTranslation';
 import { appState } from '@/platform/appState';
 import { useSafeAreaInsets } from '@/platform/safeArea';
@@ -64,8 +65,16 @@ export function MainTabs() {
 
 /** Shown as dots, so the text is empty. */
 function useBadges(): { [name in TabName]?: BottomTabNavigationOptions } {
+  const { t } = useTranslation();
   const { showUpsellBanner } = useUpsellState();
-  return { Profile: showUpsellBanner ? { tabBarBadge: '' } : {} };
+  const { unreadCount } = useSupportInbox();
+  return {
+    Profile: showUpsellBanner ? { tabBarBadge: '' } : {},
+    Settings:
+      unreadCount > 0
+        ? { tabBarBadge: '', tabBarAccessibilityLabel: t('supportInbox.moreA11y', { count: unreadCount }) }
+        : {},
+  };
 }
 
 function refreshOnReturn(): () => void {

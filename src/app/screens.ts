@@ -18,6 +18,8 @@ export const SCREENS: { readonly [name in BuiltScreen]: () => ComponentType } = 
   SplitTunnel: () => require('@/screens/routing/SplitTunnelScreen').SplitTunnelScreen,
   About: () => require('@/screens/help/AboutScreen').AboutScreen,
   Help: () => require('@/screens/help/HelpScreen').HelpScreen,
+  Support: () => require('@/screens/support/SupportScreen').SupportScreen,
+  SupportChat: () => require('@/screens/support/SupportChatScreen').SupportChatScreen,
 };
 
 /** In the main stack of a phone they rise from the bottom edge. */

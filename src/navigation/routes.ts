@@ -122,6 +122,8 @@ export const BUILT_SCREENS = [
   'SplitTunnel',
   'About',
   'Help',
+  'Support',
+  'SupportChat',
 ] as const satisfies readonly (RouteName | TabName)[];
 
 export type BuiltScreen = (typeof BUILT_SCREENS)[number];

@@ -6,8 +6,10 @@ import ArrowRight from 'lucide-react-native/icons/arrow-right';
 import BatteryCharging from 'lucide-react-native/icons/battery-charging';
 import Bell from 'lucide-react-native/icons/bell';
 import BellRing from 'lucide-react-native/icons/bell-ring';
+import Camera from 'lucide-react-native/icons/camera';
 import ChartNoAxesCombined from 'lucide-react-native/icons/chart-no-axes-combined';
 import Check from 'lucide-react-native/icons/check';
+import CheckCheck from 'lucide-react-native/icons/check-check';
 import ChevronDown from 'lucide-react-native/icons/chevron-down';
 import ChevronLeft from 'lucide-react-native/icons/chevron-left';
 import ChevronRight from 'lucide-react-native/icons/chevron-right';
@@ -19,6 +21,7 @@ import Clock from 'lucide-react-native/icons/clock';
 import Copy from 'lucide-react-native/icons/copy';
 import CreditCard from 'lucide-react-native/icons/credit-card';
 import Download from 'lucide-react-native/icons/download';
+import Ellipsis from 'lucide-react-native/icons/ellipsis';
 import ExternalLink from 'lucide-react-native/icons/external-link';
 import File from 'lucide-react-native/icons/file';
 import FileText from 'lucide-react-native/icons/file-text';
@@ -84,8 +87,10 @@ export const ICONS = {
   'battery-charging': BatteryCharging,
   bell: Bell,
   'bell-ring': BellRing,
+  camera: Camera,
   'chart-no-axes-combined': ChartNoAxesCombined,
   check: Check,
+  'check-check': CheckCheck,
   'check-circle': CircleCheck,
   'chevron-down': ChevronDown,
   'chevron-left': ChevronLeft,
@@ -98,6 +103,7 @@ export const ICONS = {
   devices: MonitorSmartphone,
   download: Download,
   'edit-2': Pencil,
+  ellipsis: Ellipsis,
   error: CircleAlert,
   'external-link': ExternalLink,
   file: File,

@@ -20,7 +20,13 @@ export interface SupportTicket {
 
 export interface SupportAttachment {
   id: string | number;
-  [key: string]: unknown;
+  /** "image", "video" or whatever other files are called. */
+  kind?: string;
+  url?: string;
+  thumbnailUrl?: string;
+  original_name?: string;
+  /** Bytes. */
+  size?: number;
 }
 
 export interface SupportMessage {
@@ -32,6 +38,13 @@ export interface SupportMessage {
   attachments?: SupportAttachment[];
 }
 
+/**
+ * A message whose answer got lost may have arrived all the same, so these requests are never repeated by
+ * themselves: without an HTTP status in the result, look what the service has before sending again.
+ */
+const postOnce = (path: string, body: unknown) =>
+  api.request({ method: 'POST', path, body, timeout: 8000, _fallbackTried: true });
+
 export function getSupportTickets(): Promise<ApiResult<SupportTicket[]>> {
   return resultOf(
     api.get('/support/tickets/', { timeout: 8000 }),
@@ -42,7 +55,7 @@ export function getSupportTickets(): Promise<ApiResult<SupportTicket[]>> {
 
 export function createSupportTicket(text: string, subject?: string): Promise<ApiResult<SupportTicket>> {
   return resultOf(
-    api.post('/support/tickets/', { text, subject }, { timeout: 8000 }),
+    postOnce('/support/tickets/', { text, subject }),
     undefined,
     'Неверный формат тикета поддержки',
   );
@@ -62,11 +75,7 @@ export function sendSupportMessage(
   attachmentIds: (string | number)[] = [],
 ): Promise<ApiResult<SupportTicket>> {
   return resultOf(
-    api.post(
-      apiPath`/support/tickets/${ticketId}/messages/`,
-      { text, attachment_ids: attachmentIds },
-      { timeout: 8000 },
-    ),
+    postOnce(apiPath`/support/tickets/${ticketId}/messages/`, { text, attachment_ids: attachmentIds }),
     undefined,
     'Неверный формат ответа поддержки',
   );

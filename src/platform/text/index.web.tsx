@@ -25,7 +25,8 @@ export function Text({
 
 export function TextInput({ style, maxFontSizeMultiplier, allowFontScaling, ...props }: TextInputProps) {
   const scale = useTextScale(allowFontScaling === false ? 1 : maxFontSizeMultiplier);
-  return <SystemTextInput {...props} style={[browserStyle(style, scale), NO_OUTLINE]} />;
+  const growing = props.multiline && GROWING;
+  return <SystemTextInput {...props} style={[browserStyle(style, scale), NO_OUTLINE, growing]} />;
 }
 
 function useTextScale(cap: number | null | undefined): number {
@@ -55,5 +56,7 @@ function browserStyle(style: TextProps['style'], scale: number): TextStyle {
 }
 
 const BALANCED = { textWrap: 'balance' } as TextStyle;
+/** On a phone a field of several lines is as high as its text. */
+const GROWING = { fieldSizing: 'content' } as TextStyle;
 /** Fields show the focus by their border. */
 const NO_OUTLINE = { outlineStyle: 'none' } as unknown as TextStyle;

@@ -9,6 +9,7 @@ import { storage } from '@/core/storage';
 import { useTranslation } from '@/i18n/useTranslation';
 import { useSafeAreaInsets } from '@/platform/safeArea';
 import { StatusBar } from '@/platform/statusBar';
+import { useSupportInbox } from '@/queries/support';
 import { useAuth } from '@/session/useAuth';
 import { useUpsellState } from '@/session/upsell';
 import { analyticsService } from '@/telemetry/analyticsService';
@@ -67,6 +68,7 @@ export function HomeScreen() {
 
   const isReady = useReady();
   const { streak } = useStreak(isConnected, isReady);
+  const inbox = useSupportInbox(isReady);
   const { isAutomatic, isChoosing, presented, shown, firstChoice } = useHomeLocation(session, setToast);
   const [isWaiting, setWaiting] = useState(false);
   const isReconnectScheduled = useReconnectScheduled();
@@ -175,7 +177,7 @@ export function HomeScreen() {
           },
         ]}
       >
-        <HomeHeader streak={streak} />
+        <HomeHeader streak={streak} inbox={inbox} />
         <View style={twoPanes ? styles.panes : undefined}>
           <HomeConnectionPanel
             wide={twoPanes}

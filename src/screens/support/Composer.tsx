@@ -1,0 +1,106 @@
+import { useEffect, type ReactNode } from 'react';
+import { ActivityIndicator, Animated, Keyboard, StyleSheet, View } from 'react-native';
+import { useTranslation } from '@/i18n/useTranslation';
+import { Text, TextInput } from '@/platform/text';
+import { useStore, type Store } from '@/tools/store';
+import { fade, useAnimatedValue } from '@/ui/animation';
+import { useRedesignTokens } from '@/ui/redesign';
+import { SvgIcon } from '@/ui/SvgIcon';
+import { FONT_SCALE, Fonts } from '@/ui/tokens';
+import { useReducedMotion } from '@/ui/useReducedMotion';
+import { ScaleButton } from './ScaleButton';
+
+interface ComposerProps {
+  draft: Store<string>;
+  onType: (text: string) => void;
+  isSending: boolean;
+  onSend: () => void;
+  isReporting: boolean;
+  onReport: () => void;
+}
+
+const MAX_LENGTH = 5000;
+const COUNTED_FROM = 4500;
+
+/** The only part of the chat that is drawn anew with every letter. */
+export function Composer({ draft, onType, isSending, onSend, isReporting, onReport }: ComposerProps) {
+  const { t } = useTranslation();
+  const { card, line, ink, inkDim, inkSoft, accent } = useRedesignTokens();
+  const text = useStore(draft);
+  const canSend = text.trim() !== '';
+  const isReportOff = isSending || isReporting;
+  return (
+    <View style={styles.row}>
+      <ScaleButton
+        label={t('supportChat.diagnosticsButton')}
+        disabled={isReportOff}
+        onPress={() => {
+          Keyboard.dismiss();
+          onReport();
+        }}
+        style={{ opacity: isReportOff ? 0.48 : 1 }}
+      >
+        <SvgIcon name="activity" size={21} color={inkSoft} />
+      </ScaleButton>
+      <View style={[styles.field, { backgroundColor: card, borderColor: line }]}>
+        <TextInput
+          multiline
+          value={text}
+          onChangeText={onType}
+          maxLength={MAX_LENGTH}
+          placeholder={t('supportChat.messagePlaceholder')}
+          aria-label={t('supportChat.messagePlaceholder')}
+          placeholderTextColor={inkDim}
+          selectionColor={accent}
+          cursorColor={accent}
+          maxFontSizeMultiplier={FONT_SCALE.control}
+          style={[styles.input, { color: ink }]}
+        />
+        {text.length >= COUNTED_FROM ? (
+          <Text style={[styles.counter, { color: inkDim }]}>{`${text.length}/${MAX_LENGTH}`}</Text>
+        ) : null}
+      </View>
+      <Dimmed isOn={canSend}>
+        <ScaleButton
+          label={t('supportChat.send')}
+          disabled={!canSend || isSending}
+          onPress={onSend}
+          style={{ backgroundColor: accent }}
+        >
+          {isSending ? (
+            <ActivityIndicator size="small" color="#FFFFFF" />
+          ) : (
+            <SvgIcon name="send" size={19} color="#FFFFFF" />
+          )}
+        </ScaleButton>
+      </Dimmed>
+    </View>
+  );
+}
+
+function Dimmed({ isOn, children }: { isOn: boolean; children: ReactNode }) {
+  const reduced = useReducedMotion();
+  const opacity = useAnimatedValue(isOn ? 1 : 0.35);
+  useEffect(() => {
+    const animation = fade(opacity, isOn ? 1 : 0.35, reduced ? 0 : 150);
+    animation.start();
+    return () => animation.stop();
+  }, [isOn, reduced, opacity]);
+  return <Animated.View style={{ opacity }}>{children}</Animated.View>;
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'flex-end', gap: 4 },
+  field: {
+    flex: 1,
+    minWidth: 0,
+    minHeight: 44,
+    marginEnd: 6,
+    paddingHorizontal: 14,
+    borderRadius: 22,
+    borderWidth: StyleSheet.hairlineWidth,
+    justifyContent: 'center',
+  },
+  input: { maxHeight: 112, paddingVertical: 10, fontSize: 16, lineHeight: 22, fontFamily: Fonts.body },
+  counter: { alignSelf: 'flex-end', paddingBottom: 6, fontSize: 11, lineHeight: 14, fontFamily: Fonts.body },
+});

@@ -1,0 +1,118 @@
+import { useEffect, useRef, useState } from 'react';
+import {
+  FlatList,
+  StyleSheet,
+  View,
+  type FlatListProps,
+  type NativeScrollEvent,
+  type NativeSyntheticEvent,
+} from 'react-native';
+import { useTranslation } from '@/i18n/useTranslation';
+import { RefreshControl } from '@/platform/refreshControl';
+import { CRText } from '@/ui/CRText';
+import { useRedesignTokens } from '@/ui/redesign';
+import { AgentAvatar } from './AgentAvatar';
+import { buildChatRows, type ChatMessage, type SupportChatRow } from './chatRows';
+import { CentredNote, MessageRow, type OpenAttachment } from './ChatRow';
+
+interface MessageListProps {
+  messages: ChatMessage[];
+  /** Changes with everything that the user sends: the list then shows its end. */
+  sent: number;
+  refreshing: boolean;
+  onRefresh: () => void;
+  onOpenAttachment: OpenAttachment;
+  frame: Partial<FlatListProps<SupportChatRow>>;
+}
+
+const FIRST_ROWS = 24;
+const MORE_ROWS = 48;
+const NEAR_END = 96;
+
+/** Starts at its end. Older rows join when the user comes near them: a long history costs nothing until then. */
+export function MessageList(props: MessageListProps) {
+  const { messages, sent, refreshing, onRefresh, onOpenAttachment, frame } = props;
+  const { t, language } = useTranslation();
+  const { accent, card } = useRedesignTokens();
+  const rows = buildChatRows(messages, t, language);
+  const [firstRow, setFirstRow] = useState(() => Math.max(0, rows.length - FIRST_ROWS));
+  const list = useRef<FlatList<SupportChatRow>>(null);
+  const isAtEnd = useRef(true);
+  const keepAtEnd = () => {
+    if (isAtEnd.current) list.current?.scrollToEnd({ animated: false });
+  };
+  useEffect(() => {
+    isAtEnd.current = true;
+    list.current?.scrollToEnd({ animated: false });
+  }, [sent]);
+
+  const onScroll = ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
+    const { contentOffset, contentSize, layoutMeasurement } = nativeEvent;
+    isAtEnd.current = contentSize.height - contentOffset.y - layoutMeasurement.height < NEAR_END;
+    if (firstRow > 0 && !isAtEnd.current && contentOffset.y < layoutMeasurement.height) {
+      setFirstRow(Math.max(0, firstRow - MORE_ROWS));
+    }
+  };
+  return (
+    <FlatList
+      {...frame}
+      ref={list}
+      data={rows.slice(firstRow)}
+      keyExtractor={({ id }) => id}
+      renderItem={({ item }) =>
+        item.type === 'date' ? (
+          <CentredNote text={item.label} />
+        ) : (
+          <MessageRow
+            message={item.message}
+            groupedAbove={item.groupedAbove}
+            groupedBelow={item.groupedBelow}
+            showAvatar={item.showAvatar}
+            onOpenAttachment={onOpenAttachment}
+          />
+        )
+      }
+      ListEmptyComponent={<NoMessages />}
+      style={styles.list}
+      contentContainerStyle={[frame.contentContainerStyle, rows.length === 0 && styles.empty]}
+      initialNumToRender={FIRST_ROWS}
+      maxToRenderPerBatch={18}
+      windowSize={9}
+      maintainVisibleContentPosition={{ minIndexForVisible: 0 }}
+      onScroll={onScroll}
+      scrollEventThrottle={32}
+      onContentSizeChange={keepAtEnd}
+      onLayout={keepAtEnd}
+      refreshControl={
+        <RefreshControl
+          refreshing={refreshing}
+          onRefresh={onRefresh}
+          tintColor={accent}
+          colors={[accent]}
+          progressBackgroundColor={card}
+        />
+      }
+    />
+  );
+}
+
+function NoMessages() {
+  const { t } = useTranslation();
+  return (
+    <View style={styles.note}>
+      <AgentAvatar size={56} />
+      <CRText tone="primary" strong style={styles.title}>
+        {t('supportChat.describeProblem')}
+      </CRText>
+      <CRText style={styles.centred}>{t('supportChat.emptySub')}</CRText>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  list: { flex: 1 },
+  empty: { flexGrow: 1, justifyContent: 'center' },
+  note: { alignItems: 'center', gap: 8, paddingVertical: 16 },
+  title: { fontSize: 18, lineHeight: 24, textAlign: 'center' },
+  centred: { textAlign: 'center' },
+});

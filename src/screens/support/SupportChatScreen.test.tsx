@@ -1,0 +1,86 @@
+import { act, screen, userEvent, waitFor } from '@testing-library/react-native';
+import { apiService } from '@/api/apiService';
+import type { SupportMessage, SupportTicket } from '@/api/endpoints/support';
+import * as manualBundle from '@/telemetry/manualBundle';
+import { account, renderScreen } from '../testScreen';
+import * as chatRows from './chatRows';
+import { SupportChatScreen } from './SupportChatScreen';
+import { SupportScreen } from './SupportScreen';
+
+const user = userEvent.setup();
+const TICKET: SupportTicket = { id: 42, subject: 'Payment', status: 'answered', unreadForUser: 100 };
+const at = (minute: number) => new Date(Date.now() - 3_600_000 + minute * 60_000).toISOString();
+const messages = (count: number): SupportMessage[] =>
+  Array.from({ length: count }, (_, index) => ({
+    id: index,
+    senderType: 'user',
+    text: `Message ${index}.`,
+    createdAt: at(0),
+  }));
+
+function serve(ticket: SupportTicket | null, sent: SupportMessage[] = []) {
+  jest
+    .spyOn(apiService, 'getSupportTickets')
+    .mockResolvedValue({ success: true, data: ticket ? [ticket] : [] });
+  jest.spyOn(apiService, 'getSupportMessages').mockResolvedValue({ success: true, data: sent });
+  jest.spyOn(apiService, 'markSupportTicketRead').mockResolvedValue();
+}
+afterEach(() => jest.restoreAllMocks());
+
+test('a long conversation draws its end only, and typing draws no message anew', async () => {
+  serve(TICKET, messages(2000));
+  await renderScreen('SupportChat', SupportChatScreen, account(), { ticketId: '42' });
+  await screen.findByText('Message 1999.');
+  expect(screen.queryByText('Message 1900.')).toBeNull();
+
+  const build = jest.spyOn(chatRows, 'messageTime');
+  const field = screen.getByLabelText('Message...');
+  await user.type(field, 'Hello');
+  expect(field).toHaveDisplayValue('Hello');
+  expect(build).not.toHaveBeenCalled();
+});
+
+test('the number of the technical report becomes a message; a failed report sends none', async () => {
+  serve(null);
+  const create = jest
+    .spyOn(apiService, 'createSupportTicket')
+    .mockResolvedValue({ success: true, data: TICKET });
+  const send = jest
+    .spyOn(manualBundle, 'sendManualBundle')
+    .mockResolvedValueOnce({ ok: false, reason: 'network' });
+  await renderScreen('SupportChat', SupportChatScreen, account(), { forceNew: true });
+  const report = async () => {
+    await user.press(screen.getByRole('button', { name: 'Send diagnostics' }));
+    await user.press(await screen.findByRole('button', { name: 'Send report' }));
+    await waitFor(() => expect(screen.queryByRole('button', { name: 'Send report' })).toBeNull());
+  };
+  await report();
+  expect(create).not.toHaveBeenCalled();
+
+  send.mockResolvedValueOnce({ ok: true, shortId: 'A1B2C3' });
+  await report();
+  const text = 'Corvath technical report #A1B2C3';
+  expect(create).toHaveBeenCalledWith(text, text);
+  screen.getByText(/Report number: A1B2C3/);
+});
+
+test('unread answers open the list of tickets; the questions can be searched', async () => {
+  serve(TICKET);
+  await renderScreen('Support', SupportScreen, account());
+  await screen.findByRole('button', { name: 'Ticket “Payment”. Unread messages: 100' });
+  screen.getByText('99+');
+  screen.getByText('Answered');
+
+  await user.press(screen.getByRole('button', { name: 'My tickets' }));
+  expect(screen.queryByText('99+')).toBeNull();
+  await act(async () => undefined);
+  expect(screen.queryByText('99+')).toBeNull();
+
+  const search = screen.getByLabelText('Search questions');
+  await user.type(search, ' SLOW ');
+  expect(screen.queryByText('How do I connect the VPN?')).toBeNull();
+  await user.press(screen.getByText('The connection is slow'));
+  screen.getByText('Try another location or another network.');
+  await user.type(search, 'zzz');
+  screen.getByText('Nothing found');
+});

@@ -1,0 +1,161 @@
+import {
+  StackActions,
+  useFocusEffect,
+  useNavigation,
+  useRoute,
+  type RouteProp,
+} from '@react-navigation/native';
+import { useCallback, useEffect, useState } from 'react';
+import { View } from 'react-native';
+import { useTranslation } from '@/i18n/useTranslation';
+import type { RouteParams } from '@/navigation/routes';
+import { useStore } from '@/tools/store';
+import { AccountActionDialog } from '@/ui/AccountActionDialog';
+import { CRListScreen } from '@/ui/CRListScreen';
+import { CRText } from '@/ui/CRText';
+import { openAttachmentOutside } from './attachmentAddress';
+import { ChatHeader } from './ChatHeader';
+import { ChatPlaceholder, ClosedBanner, ErrorBanner, QuickReplies } from './chatNotes';
+import type { OpenAttachment } from './ChatRow';
+import { Composer } from './Composer';
+import { activeTicketOf, createConversation, type Conversation } from './conversation';
+import { ImageViewer } from './ImageViewer';
+import { MessageList } from './MessageList';
+import { TicketActions } from './TicketActions';
+import { useDiagnosticsOffer } from './useDiagnosticsOffer';
+
+const POLL_MS = 10_000;
+
+/** Where the user and the support desk write to each other. */
+export function SupportChatScreen() {
+  const { t } = useTranslation();
+  const navigation = useNavigation();
+  const conversation = useConversation();
+  const state = useStore(conversation.store);
+  const { ticket, messages, isLoading, isRefreshing, isSending, isClosing, error, sent } = state;
+  const isClosed = ticket?.status === 'closed';
+  const report = useDiagnosticsOffer(conversation);
+  const [areActionsOpen, setActionsOpen] = useState(false);
+  const { viewed, openAttachment, closeViewer } = useAttachmentViewer(conversation);
+
+  const closeTicket = async () => {
+    await conversation.close();
+    setActionsOpen(false);
+  };
+  return (
+    <CRListScreen
+      keyboardAware
+      head={
+        <ChatHeader
+          ticket={ticket}
+          onBack={() => navigation.goBack()}
+          onActions={activeTicketOf(state) ? () => setActionsOpen(true) : undefined}
+        />
+      }
+      foot={
+        isLoading ? null : (
+          <View style={{ gap: 10 }}>
+            {messages.length === 0 && !isClosed ? (
+              <QuickReplies disabled={isSending} onPick={(text) => void conversation.sendText(text)} />
+            ) : null}
+            {error ? <ErrorBanner message={t(error)} onRetry={() => void conversation.refresh()} /> : null}
+            {isClosed ? (
+              <ClosedBanner
+                onNew={() => navigation.dispatch(StackActions.replace('SupportChat', { forceNew: true }))}
+              />
+            ) : (
+              <>
+                {report.status ? (
+                  <View aria-live="polite">
+                    <CRText>{report.status}</CRText>
+                  </View>
+                ) : null}
+                <Composer
+                  draft={conversation.draft}
+                  onType={conversation.type}
+                  isSending={isSending}
+                  onSend={() => void conversation.sendText(conversation.draft.get())}
+                  isReporting={report.isSending}
+                  onReport={report.ask}
+                />
+              </>
+            )}
+          </View>
+        )
+      }
+      overlay={
+        <>
+          <TicketActions
+            visible={areActionsOpen}
+            ticket={ticket}
+            isClosing={isClosing}
+            onCloseTicket={() => void closeTicket()}
+            onClose={() => setActionsOpen(false)}
+          />
+          <AccountActionDialog
+            visible={report.isAsking}
+            title={t('supportChat.diagnosticsButton')}
+            message={t('supportChat.diagnosticsConsent')}
+            action={t('supportChat.diagnosticsSend')}
+            busy={report.isSending}
+            onClose={report.dismiss}
+            onConfirm={report.confirm}
+          />
+          {viewed ? <ImageViewer address={viewed} onClose={closeViewer} /> : null}
+        </>
+      }
+    >
+      {(frame) =>
+        isLoading ? (
+          <ChatPlaceholder />
+        ) : (
+          <MessageList
+            key={ticket?.id}
+            messages={messages}
+            sent={sent}
+            refreshing={isRefreshing}
+            onRefresh={() => void conversation.refresh()}
+            onOpenAttachment={openAttachment}
+            frame={frame}
+          />
+        )
+      }
+    </CRListScreen>
+  );
+}
+
+/** The conversation that the route names, kept up to date while the screen is in front. */
+function useConversation(): Conversation {
+  const { params } = useRoute<RouteProp<RouteParams, 'SupportChat'>>();
+  const forceNew = params?.forceNew === true;
+  const ticketId = String(params?.ticketId || params?.ticket_id || '');
+  const [conversation] = useState(createConversation);
+  useEffect(() => void conversation.open({ ticketId, forceNew }), [conversation, ticketId, forceNew]);
+
+  // Every answer replaces the ticket, and with it the wait for the next look.
+  const ticket = useStore(conversation.store, activeTicketOf);
+  useFocusEffect(
+    useCallback(() => {
+      if (!ticket) return;
+      const timer = setInterval(() => void conversation.poll(), POLL_MS);
+      return () => clearInterval(timer);
+    }, [conversation, ticket]),
+  );
+  return conversation;
+}
+
+function useAttachmentViewer(conversation: Conversation) {
+  const [viewed, setViewed] = useState<string | null>(null);
+  const openAttachment = useCallback<OpenAttachment>(
+    (address, isImage) => {
+      if (!address) return;
+      if (isImage) setViewed(address);
+      else
+        openAttachmentOutside(address).catch(() =>
+          conversation.showError('supportChat.openAttachmentFailed'),
+        );
+    },
+    [conversation],
+  );
+  return { viewed, openAttachment, closeViewer: () => setViewed(null) };
+}

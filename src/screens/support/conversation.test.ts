@@ -1,0 +1,138 @@
+import { backendForTests, signInAsGuest } from '@/api/testBackend';
+import { apiService } from '@/api/apiService';
+import { storage } from '@/core/storage';
+import { queryClient } from '@/queries/queryClient';
+import { getCachedSupportTickets } from '@/queries/support';
+import { createConversation, subjectFromText, type ConversationTarget } from './conversation';
+
+const backend = backendForTests();
+const NEW: ConversationTarget = { ticketId: '', forceNew: true };
+const NEWEST: ConversationTarget = { ticketId: '', forceNew: false };
+
+async function opened(target: ConversationTarget) {
+  const chat = createConversation();
+  await chat.open(target);
+  return chat;
+}
+const tickets = () => [...backend.state.accounts.values()].at(-1)!.messaging.tickets;
+const texts = (chat: ReturnType<typeof createConversation>) =>
+  chat.store.get().messages.map(({ text }) => text);
+
+beforeEach(async () => {
+  queryClient.clear();
+  await signInAsGuest();
+  queryClient.setQueryData(['support', 'tickets'], []);
+});
+afterEach(() => jest.restoreAllMocks());
+afterAll(() => queryClient.clear());
+
+test('the first message makes a ticket, the next ones join it, and a closed one gives way to a new one', async () => {
+  const chat = await opened(NEW);
+  chat.type('  No   connection\n\nsince noon ');
+  await chat.sendText(chat.draft.get());
+  await chat.sendText('Still nothing');
+  expect(tickets()).toMatchObject([{ subject: 'No connection since noon' }]);
+  expect(texts(chat)).toEqual(['No   connection\n\nsince noon', 'Still nothing']);
+  expect(chat.draft.get()).toBe('');
+
+  const again = await opened({ ticketId: String(tickets()[0]!.id), forceNew: false });
+  expect(texts(again)).toHaveLength(2);
+  await again.close();
+  expect(getCachedSupportTickets()).toMatchObject([{ status: 'closed' }]);
+  expect((await opened(NEWEST)).store.get().ticket).toMatchObject({ status: 'closed' });
+});
+
+test.each([
+  ['the first message', '/support/tickets/', 0],
+  ['a later message', '/support/tickets/', 1],
+])('%s whose answer was lost is not sent a second time', async (_, path, earlier) => {
+  const chat = await opened(NEW);
+  for (let count = 0; count < earlier; count += 1) await chat.sendText('Hello');
+  backend.failNext({ path, method: 'POST', loseAnswer: true });
+  await chat.sendText('Hello');
+  expect(chat.store.get().error).toBeNull();
+  expect(tickets()).toHaveLength(1);
+  expect(texts(chat)).toEqual(Array(earlier + 1).fill('Hello'));
+});
+
+test('without any answer the text returns to the field; sent again it is found where it had arrived', async () => {
+  const chat = await opened(NEW);
+  await chat.sendText('Hello');
+  backend.failNext({ path: '/support/tickets/', method: 'POST', loseAnswer: true });
+  const look = jest.spyOn(apiService, 'getSupportMessages').mockResolvedValue({ success: false });
+  chat.type('Anybody?');
+  await chat.sendText(chat.draft.get());
+  expect(chat.store.get()).toMatchObject({ error: 'supportChat.sendError', isSending: false });
+  expect(texts(chat)).toEqual(['Hello']);
+  expect(chat.draft.get()).toBe('Anybody?');
+
+  look.mockRestore();
+  await chat.sendText(chat.draft.get());
+  expect(texts(chat)).toEqual(['Hello', 'Anybody?']);
+  expect(tickets()[0]!.messages).toHaveLength(2);
+});
+
+test('what was typed during a failed send stays; a second press meanwhile sends nothing', async () => {
+  const chat = await opened(NEW);
+  backend.failNext({ path: '/support/tickets/', method: 'POST', status: 500 });
+  const first = chat.sendText('Lost');
+  const second = chat.sendText('Lost');
+  chat.type('Newer');
+  await Promise.all([first, second]);
+  expect(chat.draft.get()).toBe('Newer');
+  expect(chat.store.get()).toMatchObject({ messages: [], error: 'supportChat.createTicketFailed' });
+  expect(tickets()).toHaveLength(0);
+});
+
+test('answers that come late reach neither another ticket nor the next account', async () => {
+  const chat = await opened(NEW);
+  await chat.sendText('First');
+  const first = chat.store.get().ticket!;
+  await chat.open(NEW);
+  await chat.sendText('Second');
+
+  const { getSupportMessages, getSupportTickets } = apiService;
+  let release = () => {};
+  const held = new Promise<void>((resolve) => (release = resolve));
+  jest.spyOn(apiService, 'getSupportMessages').mockImplementation(async (id) => {
+    const answer = await getSupportMessages(id);
+    if (id === first.id) await held;
+    return answer;
+  });
+  const toFirst = chat.open({ ticketId: String(first.id), forceNew: false });
+  while (chat.store.get().ticket?.id !== first.id) await new Promise(setImmediate);
+  await chat.open(NEWEST);
+  release();
+  await toFirst;
+  expect(texts(chat)).toEqual(['Second']);
+
+  jest
+    .spyOn(apiService, 'getSupportTickets')
+    .mockImplementationOnce(async () => {
+      const answer = await getSupportTickets();
+      storage.invalidateSession();
+      queryClient.clear();
+      return answer;
+    })
+    .mockResolvedValue({ success: true, data: [] });
+  await chat.open(NEWEST);
+  expect(chat.store.get()).toMatchObject({ ticket: null, messages: [] });
+  expect(getCachedSupportTickets()).toEqual([]);
+});
+
+test('a look from the background marks nothing as read', async () => {
+  const chat = await opened(NEW);
+  await chat.sendText('Hello');
+  backend.turn('support-reply');
+  jest.spyOn(require('@/platform/appState').appState, 'current').mockReturnValue('background');
+  await chat.poll();
+  expect(tickets()[0]!.unreadForUser).toBe(1);
+  jest.restoreAllMocks();
+  await chat.poll();
+  expect(tickets()[0]!.unreadForUser).toBe(0);
+  expect(texts(chat)).toHaveLength(2);
+});
+
+test('a subject is one line of at most 80 characters', () => {
+  expect(subjectFromText('x'.repeat(200))).toBe('x'.repeat(80));
+});

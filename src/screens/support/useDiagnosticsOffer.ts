@@ -1,0 +1,37 @@
+import { useRef, useState } from 'react';
+import { storage } from '@/core/storage';
+import { useTranslation } from '@/i18n/useTranslation';
+import { describeManualBundleResult } from '@/telemetry/manualBundle';
+import { useSendDiagnosticLogs } from '../shared/useSendDiagnosticLogs';
+import type { Conversation } from './conversation';
+
+/** Sends the technical report once the user has agreed, and its number into the conversation. */
+export function useDiagnosticsOffer(conversation: Conversation) {
+  const { t } = useTranslation();
+  const [isAsking, setAsking] = useState(false);
+  const [status, setStatus] = useState('');
+  const isSameSession = useRef<() => boolean>(() => true);
+  const { sending, send } = useSendDiagnosticLogs('support_chat', {
+    onResult(result) {
+      setAsking(false);
+      if (!isSameSession.current()) return;
+      setStatus(describeManualBundleResult(t, result).message);
+      if (!result.ok) return;
+      void conversation.sendText(t('supportChat.diagnosticsMessage', { id: result.shortId }), {
+        keepDraft: true,
+      });
+    },
+  });
+  const confirm = () => {
+    isSameSession.current = storage.sameSession();
+    void send();
+  };
+  return {
+    isAsking,
+    isSending: sending,
+    status,
+    ask: () => setAsking(true),
+    dismiss: () => setAsking(false),
+    confirm,
+  };
+}
