@@ -85,9 +85,12 @@ export function paymentEndpoints(app: FastifyInstance, { state }: Backend): void
 
   app.get('/payments/history/', async (request) => {
     const { account, session } = callerOf(state, request);
-    if (session.role === 'guest')
+    // The amount that checks a new card is given back.
+    const own = [...state.commerce.payments.values()].filter(
+      (payment) => payment.accountId === account.id && payment.kind !== 'card',
+    );
+    if (session.role === 'guest' && own.length === 0)
       throw new Refusal(403, 'identity_required', 'Войдите, чтобы увидеть платежи');
-    const own = [...state.commerce.payments.values()].filter((payment) => payment.accountId === account.id);
     return ok(
       own.reverse().map((payment) => ({
         id: payment.id,

@@ -20,6 +20,7 @@ export const SCREENS: { readonly [name in BuiltScreen]: () => ComponentType } = 
   Help: () => require('@/screens/help/HelpScreen').HelpScreen,
   Support: () => require('@/screens/support/SupportScreen').SupportScreen,
   SupportChat: () => require('@/screens/support/SupportChatScreen').SupportChatScreen,
+  PayHistory: () => require('@/screens/account/PayHistoryScreen').PayHistoryScreen,
 };
 
 /** In the main stack of a phone they rise from the bottom edge. */

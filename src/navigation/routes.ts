@@ -124,6 +124,7 @@ export const BUILT_SCREENS = [
   'Help',
   'Support',
   'SupportChat',
+  'PayHistory',
 ] as const satisfies readonly (RouteName | TabName)[];
 
 export type BuiltScreen = (typeof BUILT_SCREENS)[number];

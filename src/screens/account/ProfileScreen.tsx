@@ -193,6 +193,11 @@ export function ProfileScreen() {
             label={t('profile.changeLoginMethod')}
             sub={t('accountAccess.manageBindingsSub')}
             onPress={saveAccount}
+          />
+          <CRRow
+            icon="clock"
+            label={t('payHistory.title')}
+            onPress={() => navigation.navigate('PayHistory')}
             last
           />
         </Section>
