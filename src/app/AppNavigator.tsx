@@ -2,6 +2,7 @@ import { DarkTheme, DefaultTheme, NavigationContainer } from '@react-navigation/
 import { createNativeStackNavigator } from '@react-navigation/native-stack';
 import { useEffect, useRef } from 'react';
 import { afterInteractions } from '@/tools/afterInteractions';
+import { returnFocus } from '@/platform/accessibility';
 import { useWindowMetrics } from '@/platform/appearance';
 import { backKey } from '@/platform/backKey';
 import { layoutDirection } from '@/platform/layoutDirection';
@@ -124,6 +125,7 @@ function useScreenReports(onReady: () => void) {
       onReady();
     },
     onStateChange: () => {
+      returnFocus();
       const screen = rootNavigationRef.getCurrentRoute()?.name;
       if (!screen || screen === reported.current) return;
       reported.current = screen;

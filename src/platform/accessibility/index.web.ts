@@ -1,5 +1,7 @@
 import { world } from '../simulated/world';
 
+export { returnFocus } from '../web/keyboardUse';
+
 let region: HTMLElement | null = null;
 
 export function announce(text: string): void {

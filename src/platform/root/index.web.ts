@@ -2,10 +2,12 @@ import type { ComponentType } from 'react';
 import { AppRegistry } from 'react-native';
 import { loadFonts } from '../fonts/index.web';
 import { installDeviceHandle } from '../web/deviceHandle';
+import { installKeyboardUse } from '../web/keyboardUse';
 
 /** In a browser nobody asks for the component, so the application starts itself. */
 export function registerRoot(name: string, load: () => ComponentType): void {
   installDeviceHandle();
+  installKeyboardUse();
   loadFonts();
   AppRegistry.registerComponent(name, load);
   AppRegistry.runApplication(name, { rootTag: document.getElementById('root') });
