@@ -59,6 +59,7 @@ export const ACCOUNT_KEYS = {
   userRole: '@corvath:user_role',
   identityPending: '@corvath:identity_pending',
   telegramAuthMode: '@corvath:telegram_auth_mode',
+  signInRequestedAt: '@corvath:sign_in_requested_at',
   trialStart: '@corvath:trial_start',
   pendingTrialAfterAuth: '@corvath:pending_trial_after_auth',
   currentDeviceId: '@corvath:current_device_id',

@@ -1,8 +1,14 @@
 import { apiService } from '@/api/apiService';
 import { appEvents, type AppEvents } from '@/core/events';
+import { saveOfflineSession } from '@/core/offlineSession';
+import { noteSignInRequest } from '@/core/signInRequest';
+import { storage } from '@/core/storage';
+import * as alerts from '@/platform/alerts';
 import { simulated } from '@/platform/testing';
 import { handleDeepLink, handlePushDeepLink } from './deepLinks';
 import { rootNavigationRef } from './navigate';
+
+jest.mock('@/platform/alerts', () => ({ showAlert: jest.fn() }));
 
 const session = {
   linkTelegramAccount: jest.fn(async () => true),
@@ -98,6 +104,27 @@ test('one tap that is delivered twice counts once', () => {
   now.mockReturnValue(1_002_500);
   handleDeepLink('zavoruzazu://disconnect', session);
   expect(events).toHaveLength(2);
+});
+
+test('a link that nobody asked for here replaces a bound account only after a question', async () => {
+  const { showAlert } = jest.mocked(alerts);
+  await storage.setAuthToken('token');
+  await saveOfflineSession({ user: { id: 1, email: 'ann@example.org' } });
+  session.linkTelegramAccount.mockClear();
+  const open = async (token: string) => {
+    handleDeepLink(`zavoruzazu://auth?token=${token}`, session);
+    await new Promise(setImmediate);
+  };
+  await open('from-a-web-page');
+  expect(session.linkTelegramAccount).not.toHaveBeenCalled();
+  expect(showAlert.mock.calls[0]![0]).toBe('Sign in to another account?');
+  showAlert.mock.calls[0]![2]![1]!.onPress!();
+  expect(session.linkTelegramAccount).toHaveBeenCalledTimes(1);
+
+  noteSignInRequest();
+  await open('from-the-bot');
+  expect(session.linkTelegramAccount).toHaveBeenCalledTimes(2);
+  await storage.clearAll();
 });
 
 test('a sign-in token is used once, unless it failed', async () => {

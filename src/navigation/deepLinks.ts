@@ -2,6 +2,11 @@ import { enterSession } from '@/session/enterSession';
 import { apiService } from '@/api/apiService';
 import { URL_SCHEME } from '@/core/constants';
 import { appEvents } from '@/core/events';
+import { isSignInRequested } from '@/core/signInRequest';
+import { isUnboundGuest } from '@/core/subscription';
+import { i18n } from '@/i18n/i18n';
+import { showAlert } from '@/platform/alerts';
+import { isTransportFailure } from '@/session/signInErrors';
 import { firstString } from '@/tools/jsonRecord';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import type { SessionActions } from '@/session/types';
@@ -122,11 +127,25 @@ export function handleDeepLink(link: string, session: LinkSession): void {
 
   const signIn = hostIn(SIGN_IN_HOSTS, link);
   if (signIn) {
-    void signInOnce(queryOf(link)?.get('token'), (token) => signIn(token, session));
+    const enter = () => void signInOnce(queryOf(link)?.get('token'), (token) => signIn(token, session));
+    void askBeforeReplacing(enter);
     return;
   }
   if (hostIn(ACTION_HOSTS, link) === showAndConnect) rememberLocation(queryOf(link)?.get('location'));
   handlePushDeepLink(link);
+}
+
+/** Any web page can hold such a link: it mustn't exchange somebody's account for another one unasked. */
+async function askBeforeReplacing(enter: () => void): Promise<void> {
+  const [token, user] = await Promise.all([
+    storage.getAuthToken().catch(() => 'unreadable'),
+    storage.getUserData(),
+  ]);
+  if (!token || isUnboundGuest(user) || (await isSignInRequested())) return enter();
+  showAlert(i18n.t('auth.otherAccountTitle'), i18n.t('auth.otherAccountMessage'), [
+    { text: i18n.t('common.cancel'), style: 'cancel' },
+    { text: i18n.t('auth.signIn'), onPress: enter },
+  ]);
 }
 
 /** The home tab takes the location up when it is shown. */
@@ -138,7 +157,10 @@ function rememberLocation(locationId: string | null | undefined): void {
 const SIGN_IN_HOSTS: Readonly<Record<string, (token: string, session: LinkSession) => Promise<boolean>>> = {
   'email-auth': async (token, session) => {
     const answer = await apiService.authEmailComplete(token);
-    if (!answer.success) return false;
+    if (!answer.success) {
+      showAlert(i18n.t(isTransportFailure(answer.error) ? 'auth.emailNetworkError' : 'auth.linkExpired'));
+      return false;
+    }
     const refreshToken = firstString(answer.data, ['refreshToken', 'refresh_token']);
     await enterSession(session, { ...answer.data, refreshToken });
     return true;

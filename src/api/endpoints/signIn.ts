@@ -5,6 +5,7 @@ import type { ApiResult, JsonRecord } from '@/api/result';
 import { api } from '@/api/transport';
 import { getDeviceId, getDeviceName, getDeviceType } from '@/core/identity';
 import type { BackendSession, SessionRole, User } from '@/core/records';
+import { noteSignInRequest } from '@/core/signInRequest';
 import { storage } from '@/core/storage';
 import { normalizeSubscription } from '@/core/subscription';
 
@@ -63,6 +64,7 @@ export function convertAppUser(telegramToken: string): Promise<ApiResult<SignInA
 }
 
 export function getTelegramLinkToken(): Promise<ApiResult<{ link_token: string }>> {
+  noteSignInRequest();
   return resultOf(
     api.post('/app-user/telegram-link-token/'),
     undefined,
@@ -88,6 +90,7 @@ export function getTelegramLoginStatus(linkToken: string): Promise<ApiResult<Tel
 }
 
 export function createTelegramLink(): Promise<ApiResult<{ status?: string; token?: string; url?: string }>> {
+  noteSignInRequest();
   return resultOf(
     api.post('/web/telegram-link/', {}, { timeout: 10_000 }),
     undefined,
@@ -104,6 +107,7 @@ export function getTelegramLinkStatus(token: string): Promise<ApiResult<Telegram
 }
 
 export function authEmailStart(email: string): Promise<ApiResult<JsonRecord>> {
+  noteSignInRequest();
   return explainedOf(
     () => api.post('/auth/email/start/', { email }, { timeout: SEND_CODE_MS }),
     (data) => data,

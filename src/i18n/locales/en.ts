@@ -271,6 +271,10 @@ export const enStrings = {
     subtitle: 'Days in a row with the VPN on',
   },
   auth: {
+    linkExpired: 'This sign-in link no longer works. Request a new one.',
+    otherAccountTitle: 'Sign in to another account?',
+    otherAccountMessage:
+      'A link wants to sign this device in to another account. Continue only if you asked for it yourself.',
     emailConflict:
       'This email is used by several accounts. Contact support and we will help you sign in to the right one.',
     emailConflictTitle: 'Support will help with this email',
