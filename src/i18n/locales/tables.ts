@@ -14,4 +14,12 @@ export async function loadTable(_code: string): Promise<void> {}
 const TABLES: Partial<Record<LanguageCode, () => StringTable>> = {
   ru: () => (require('./ru') as typeof import('./ru')).ruStrings,
   en: () => (require('./en') as typeof import('./en')).enStrings,
+  be: () => (require('./be') as typeof import('./be')).beStrings,
+  kk: () => (require('./kk') as typeof import('./kk')).kkStrings,
+  uz: () => (require('./uz') as typeof import('./uz')).uzStrings,
+  hy: () => (require('./hy') as typeof import('./hy')).hyStrings,
+  az: () => (require('./az') as typeof import('./az')).azStrings,
+  ka: () => (require('./ka') as typeof import('./ka')).kaStrings,
+  ky: () => (require('./ky') as typeof import('./ky')).kyStrings,
+  tg: () => (require('./tg') as typeof import('./tg')).tgStrings,
 };

@@ -20,4 +20,12 @@ const loaded = new Map<string, StringTable>([['en', enStrings]]);
 
 const TABLES = new Map<string, () => Promise<StringTable>>([
   ['ru', async () => (await import('./ru')).ruStrings],
+  ['be', async () => (await import('./be')).beStrings],
+  ['kk', async () => (await import('./kk')).kkStrings],
+  ['uz', async () => (await import('./uz')).uzStrings],
+  ['hy', async () => (await import('./hy')).hyStrings],
+  ['az', async () => (await import('./az')).azStrings],
+  ['ka', async () => (await import('./ka')).kaStrings],
+  ['ky', async () => (await import('./ky')).kyStrings],
+  ['tg', async () => (await import('./tg')).tgStrings],
 ]);
