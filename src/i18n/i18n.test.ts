@@ -46,6 +46,12 @@ test('chooses plural forms on an engine without plural rules', async () => {
   }
 });
 
+test('Arabic has a form of its own for none, two, a few and many', async () => {
+  await changeAppLanguage('ar');
+  const forms = ['zero', 'one', 'two', 'few', 'many', 'other'].map((form) => i18n.t(`common.day_${form}`));
+  expect([0, 1, 2, 3, 11, 100].map((count) => i18n.t('common.day', { count }))).toEqual(forms);
+});
+
 test('shows parameters unchanged and texts that are empty on purpose', () => {
   expect(i18n.t('home.greeting', { name: '<Tom & $t(common.ok)>' })).toBe('Hi, <Tom & $t(common.ok)>');
   expect(i18n.t('deviceManage.unlinkRebind')).toBe('');
@@ -59,7 +65,7 @@ test('shows a missing text as its whole key, or as the given default', () => {
 test('falls back along the chain of a language', async () => {
   await changeAppLanguage('fr');
   expect(i18n.languages).toEqual(['fr', 'en']);
-  expect(i18n.t('about.website')).not.toBe('about.website');
+  expect(i18n.t('settings.restartForDirectionTitle')).toBe('Restart the app');
   expect([getI18nLanguage(), getI18nLocaleTag()]).toEqual(['fr', 'fr-FR']);
-  expect(i18n.t('common.close', { lng: 'be' })).toBe('Закрыть');
+  expect(i18n.t('common.back', { lng: 'be' })).toBe('Назад');
 });

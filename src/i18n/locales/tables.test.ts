@@ -1,24 +1,65 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { LANGUAGE_CODES, SUPPORTED_LANGUAGE_CODES } from '../languages';
+import { pluralRule } from '../pluralRules';
 import { enStrings } from './en';
 import { ruStrings } from './ru';
+import { tableOf } from './tables';
 
 const english = flatten(enStrings);
-const russian = flatten(ruStrings);
-const withoutPlural = (key: string) => key.replace(/_(one|few|many|other)$/, '');
+const withoutPlural = (key: string) => key.replace(/_(zero|one|two|few|many|other)$/, '');
+/** English knows a count's text by its last form. */
+const reference = (key: string) => english.get(key) ?? english.get(`${withoutPlural(key)}_other`);
 
-test('Russian texts take the parameters of the English ones, in every plural form', () => {
-  const parameters = (text = '') => (text.match(/{{\w+}}/g) ?? []).sort().join();
-  const faults = [...english.keys()]
-    .flatMap((key) => {
-      const family = key.endsWith('_other') ? withoutPlural(key) : undefined;
-      return family ? ['one', 'few', 'many', 'other'].map((form) => `${family}_${form}`) : [key];
-    })
-    .filter((key) => {
-      const reference = english.get(key) ?? english.get(`${withoutPlural(key)}_other`);
-      return parameters(russian.get(key)) !== parameters(reference) || !russian.has(key);
-    });
+const EMPTY_ON_PURPOSE = ['deviceManage.unlinkRebind'];
+/** Everywhere but in English it takes two lines. */
+const OTHER_LINES = ['auth.headline', 'paywall.title'];
+/** What follows is written without a space there. */
+const WITHOUT_SPACE = [
+  'it auth.termsAnd',
+  'ar auth.termsAnd',
+  'zh auth.termsAnd',
+  'zh auth.termsPrefix',
+  'zh auth.hasAccount',
+];
+
+test.each(LANGUAGE_CODES)('the texts of "%s" fit where the English ones stand', (code) => {
+  const parameters = (text: string) => (text.match(/{{\w+}}/g) ?? []).sort().join();
+  const lines = (text: string) => text.split('\n').length;
+  const edges = (text: string) => [/^ /.test(text), / $/.test(text)].join();
+  const faults = [...flatten(tableOf(code) ?? {})].flatMap(([key, text]) => {
+    const model = reference(key);
+    if (model === undefined) return `${key}: English has no such text`;
+    return [
+      text === '' && !EMPTY_ON_PURPOSE.includes(key) && 'is empty',
+      parameters(text) !== parameters(model) && 'has other parameters',
+      lines(text) !== lines(model) && !OTHER_LINES.includes(key) && 'has other line breaks',
+      edges(text) !== edges(model) &&
+        !WITHOUT_SPACE.includes(`${code} ${key}`) &&
+        'has other spaces at its ends',
+    ].flatMap((fault) => (fault ? `${key}: ${fault}` : []));
+  });
   expect(faults).toEqual([]);
+});
+
+test.each(SUPPORTED_LANGUAGE_CODES)('a count finds its plural form in "%s"', (code) => {
+  const table = flatten(tableOf(code) ?? {});
+  const { select } = pluralRule(code);
+  const forms = new Set([...Array(200).keys()].map(select));
+  const held = new Set([...table.keys()].map(withoutPlural));
+  const families = [...english.keys()]
+    .filter((key) => key.endsWith('_other'))
+    .map(withoutPlural)
+    .filter((family) => held.has(family));
+  const missing = families.flatMap((family) =>
+    [...forms].map((form) => `${family}_${form}`).filter((key) => !table.has(key)),
+  );
+  expect(missing).toEqual([]);
+});
+
+test('Russian has every text', () => {
+  const russian = flatten(ruStrings);
+  expect([...english.keys()].filter((key) => !russian.has(key))).toEqual([]);
 });
 
 test('every text that the code names exists', () => {
