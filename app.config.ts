@@ -2,6 +2,7 @@ import 'tsx/cjs'; // lets this file read the application's own constants
 import type { ExpoConfig } from 'expo/config';
 import { withAndroidManifest, type ConfigPlugin } from 'expo/config-plugins';
 import { version } from './package.json';
+import { ALLOWED_PAYMENT_APP_SCHEMES } from './src/commerce/bankSchemes';
 import { APPLICATION_ID, URL_SCHEME } from './src/core/constants';
 
 const config: ExpoConfig = {
@@ -52,18 +53,18 @@ const config: ExpoConfig = {
 };
 
 /** Android tells whether an application opens an address only for the kinds that are named in the manifest. */
-const withMailQueries: ConfigPlugin = (given) =>
+const withLinkQueries: ConfigPlugin = (given) =>
   withAndroidManifest(given, (change) => {
-    const mail = {
+    const intent = ['mailto', ...ALLOWED_PAYMENT_APP_SCHEMES].map((scheme) => ({
       action: [{ $: { 'android:name': 'android.intent.action.VIEW' } }],
-      data: [{ $: { 'android:scheme': 'mailto' } }],
-    };
+      data: [{ $: { 'android:scheme': scheme } }],
+    }));
     const { manifest } = change.modResults;
-    manifest.queries = [...(manifest.queries ?? []), { intent: [mail] }];
+    manifest.queries = [...(manifest.queries ?? []), { intent }];
     return change;
   });
 
-export default withMailQueries(config);
+export default withLinkQueries(config);
 
 function monoFont(fontFamily: string, file: string, weight: number) {
   const path = `@expo-google-fonts/jetbrains-mono/${file}/JetBrainsMono_${file}.ttf`;

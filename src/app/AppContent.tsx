@@ -6,6 +6,7 @@ import { useTheme } from '@/ui/theme';
 import { InterimView } from './BootSplashGate';
 import {
   NetworkSwitchWatcherBridge,
+  OpenPaymentsBridge,
   QueryNetworkSyncBridge,
   VpnNativeBridge,
   WidgetThemeBridge,
@@ -38,6 +39,7 @@ export function AppContent({ keepHomeVisibleWhileLoading }: AppContentProps) {
       {isTV ? null : <WidgetThemeBridge />}
       <NetworkSwitchWatcherBridge />
       <QueryNetworkSyncBridge />
+      <OpenPaymentsBridge />
       <StatusBar
         animated
         hidden={isTV}

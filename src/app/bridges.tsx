@@ -1,7 +1,12 @@
-import { useEffect } from 'react';
+import { useEffect, useEffectEvent } from 'react';
 import { afterInteractions } from '@/tools/afterInteractions';
 import { isWithinLast } from '@/tools/dates';
+import { settleOpenPayments } from '@/commerce/checkout';
+import { appEvents } from '@/core/events';
 import { isRunningOnMac } from '@/core/identity';
+import { useTranslation } from '@/i18n/useTranslation';
+import { rootNavigationRef } from '@/navigation/navigate';
+import { showAlert } from '@/platform/alerts';
 import { appState } from '@/platform/appState';
 import { useAuth } from '@/session/useAuth';
 import { syncBackgroundSubscriptionToCache } from '@/vpn/backgroundSubscription';
@@ -77,5 +82,31 @@ export function NetworkSwitchWatcherBridge() {
 
 export function QueryNetworkSyncBridge() {
   useEffect(() => registerQueryNetworkSync(), []);
+  return null;
+}
+
+/**
+ * Tells of a payment that went through while nobody looked: a bank's application often ends this one, and the link
+ * back then starts it without the payment's page.
+ */
+export function OpenPaymentsBridge() {
+  const { isAuthenticated, user } = useAuth();
+  const { t } = useTranslation();
+  const ask = useEffectEvent(async () => {
+    if (await settleOpenPayments()) showAlert(t('paymentErrors.PREVIOUS_SUCCEEDED'));
+  });
+  useEffect(() => {
+    if (isAuthenticated && user?.id) void ask();
+  }, [isAuthenticated, user?.id]);
+  useEffect(
+    () =>
+      appEvents.on('YooKassaReturn', () => {
+        const isPageThere =
+          rootNavigationRef.isReady() &&
+          rootNavigationRef.getRootState()?.routes.some(({ name }) => name === 'PaymentWebView');
+        if (!isPageThere) void ask();
+      }),
+    [],
+  );
   return null;
 }

@@ -1,27 +1,11 @@
 import { YOOKASSA_DOMAIN } from '@/core/config';
 import { URL_SCHEME } from '@/core/constants';
+import { ALLOWED_PAYMENT_APP_SCHEMES } from './bankSchemes';
+
+export { ALLOWED_PAYMENT_APP_SCHEMES };
 
 /** The provider's payment pages, and those of its e-money service. */
 const TRUSTED_DOMAINS = [YOOKASSA_DOMAIN, 'yoomoney.ru'];
-
-/** Bank applications that a payment page may open; all but the first are members of the Faster Payments system. */
-export const ALLOWED_PAYMENT_APP_SCHEMES: readonly string[] = [
-  'sberbankidlogin',
-  'bank100000000111',
-  'bank100000000004',
-  'bank100000000005',
-  'bank100000000007',
-  'bank100000000008',
-  'bank100000000020',
-  'bank100000000024',
-  'bank100000000028',
-  'bank100000000034',
-  'bank100000000042',
-  'bank100000000051',
-  'bank100000000060',
-  'bank100000000081',
-  'bank100000000009',
-];
 
 /** Lets the web view ask about every address: the functions here decide. */
 export const PAYMENT_INTERCEPT_ORIGIN_WHITELIST = ['*:*'];

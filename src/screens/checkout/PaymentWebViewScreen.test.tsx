@@ -1,0 +1,122 @@
+import { act, fireEvent, screen } from '@testing-library/react-native';
+import { apiService } from '@/api/apiService';
+import { appEvents } from '@/core/events';
+import { saveOfflineSession } from '@/core/offlineSession';
+import { storage } from '@/core/storage';
+import type { PaymentWebViewRouteParams } from '@/navigation/routes';
+import { simulated } from '@/platform/testing';
+import type { WebPageProps } from '@/platform/webView/types';
+import { account, renderScreen } from '@/screens/testScreen';
+import { PaymentWebViewScreen } from './PaymentWebViewScreen';
+
+let web: WebPageProps;
+jest.mock('@/platform/webView', () => ({
+  WebPage(props: WebPageProps) {
+    web = props;
+    return null;
+  },
+}));
+
+const PAGE = 'https://pay.yookassa.ru/pay/p1';
+const RETURN = 'zavoruzazu://payment-return?payment_id=p1';
+const BANK = 'bank100000000111://pay/p1';
+
+let status: string;
+const ask = jest.spyOn(apiService, 'getYooKassaPaymentStatus');
+const wait = (ms: number) => act(() => jest.advanceTimersByTimeAsync(ms));
+
+beforeEach(async () => {
+  status = 'pending';
+  ask.mockReset().mockImplementation(async () => ({ success: true, data: { status } }));
+  await storage.setAuthToken('token');
+  await saveOfflineSession({ user: { id: '1', name: 'Ann', email: null, telegramId: null } });
+  jest.useFakeTimers();
+});
+afterEach(() => jest.useRealTimers());
+
+function open(params: PaymentWebViewRouteParams = {}) {
+  return renderScreen('PaymentWebView', PaymentWebViewScreen, account(), {
+    paymentId: 'p1',
+    confirmationUrl: PAGE,
+    paymentKind: 'extra_device',
+    ...params,
+  });
+}
+
+test('a payment is found by itself, and the page gives way', async () => {
+  const paid = jest.fn();
+  const stop = appEvents.on('CorvathExtraDevicePaid', paid);
+  const { route } = await open();
+  expect(web.url).toBe(PAGE);
+  await wait(2600);
+  expect(screen.queryByText('Checking payment')).toBeNull();
+  status = 'succeeded';
+  await wait(2600);
+  expect(paid).toHaveBeenCalledWith({ paymentId: 'p1' });
+  expect(route()?.name).toBe('About');
+  expect(ask).toHaveBeenCalledTimes(2);
+  stop();
+});
+
+test('however the user comes back, it is one check; an open payment can be checked again', async () => {
+  await open();
+  act(() => {
+    expect(web.shouldLoad(BANK)).toBe(false);
+  });
+  await wait(0);
+  expect(simulated.world.openedLinks).toEqual([BANK]);
+  act(() => {
+    simulated.world.appState.set('background');
+    simulated.world.appState.set('active');
+    appEvents.emit('YooKassaReturn', { id: 'another' });
+    appEvents.emit('YooKassaReturn', { id: 'p1' });
+    expect(web.shouldLoad(RETURN)).toBe(false);
+  });
+  expect(screen.getByText('Checking payment')).toBeTruthy();
+  await wait(4100);
+  expect(ask).toHaveBeenCalledTimes(3);
+  expect(screen.getByText('Payment is still processing')).toBeTruthy();
+  status = 'canceled';
+  fireEvent.press(screen.getAllByText('Check payment').at(-1)!);
+  await wait(0);
+  expect(screen.getByText('Payment not completed')).toBeTruthy();
+});
+
+test.each([
+  ['a page that fails to load', () => web.onError(PAGE)],
+  ['a bank that nothing opens', () => void web.shouldLoad(BANK)],
+])('%s ends the payment only when it is unpaid', async (_name, fail) => {
+  simulated.world.foreignApps = false;
+  const first = await open();
+  act(fail);
+  await wait(0);
+  expect(screen.getByText('Could not open YooKassa confirmation page.')).toBeTruthy();
+  fireEvent.press(screen.getByText('Close'));
+  expect(first.route()?.name).toBe('About');
+  first.unmount();
+
+  status = 'succeeded';
+  const second = await open();
+  act(fail);
+  await wait(0);
+  expect(second.route()?.name).toBe('About');
+  expect(screen.queryByText('Could not open YooKassa confirmation page.')).toBeNull();
+});
+
+test('other links are stopped with one notice, and an untrusted page is never loaded', async () => {
+  const { unmount } = await open();
+  act(() => {
+    expect(web.shouldLoad('https://bank.example/3ds')).toBe(true);
+    expect(web.shouldLoad('http://shop.example/')).toBe(false);
+  });
+  fireEvent.press(screen.getByText('Close'));
+  act(() => void web.shouldLoad('intent://shop'));
+  expect(screen.queryByText('An unsupported link was blocked.')).toBeNull();
+  unmount();
+
+  await open({ confirmationUrl: 'https://yookassa.ru.example/' });
+  expect(web.url).toBe('about:blank');
+  await wait(10_000);
+  expect(ask).not.toHaveBeenCalled();
+  expect(screen.getByText(/untrusted payment page/)).toBeTruthy();
+});

@@ -1,0 +1,164 @@
+import {
+  CommonActions,
+  StackActions,
+  useFocusEffect,
+  useNavigation,
+  useRoute,
+} from '@react-navigation/native';
+import type { NavigationProp, RouteProp } from '@react-navigation/native';
+import { useCallback, useEffect, useState } from 'react';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import type { Payment } from '@/api/endpoints/commerce';
+import { EXTRA_DEVICE_PAID_EVENT } from '@/commerce/checkout';
+import { PAYMENT_INTERCEPT_ORIGIN_WHITELIST } from '@/commerce/paymentUrls';
+import { appEvents } from '@/core/events';
+import { useTranslation } from '@/i18n/useTranslation';
+import type { PaymentWebViewRouteParams, RouteParams } from '@/navigation/routes';
+import { StatusBar } from '@/platform/statusBar';
+import { Text } from '@/platform/text';
+import { WebPage } from '@/platform/webView';
+import { useStore } from '@/tools/store';
+import { AdaptiveModal } from '@/ui/AdaptiveModal';
+import { CRButton } from '@/ui/CRButton';
+import { CRScreen } from '@/ui/CRScreen';
+import { CRTopBar } from '@/ui/CRTopBar';
+import { useRedesignTokens } from '@/ui/redesign';
+import { Fonts } from '@/ui/tokens';
+import { createPaymentPage, type PaymentPageState } from './paymentPage';
+
+/** The payment provider's page. */
+export function PaymentWebViewScreen() {
+  const { t } = useTranslation();
+  const { accent, line, paper, isDark } = useRedesignTokens();
+  const navigation = useNavigation();
+  const { params } = useRoute<RouteProp<RouteParams, 'PaymentWebView'>>();
+  const [page] = useState(() =>
+    createPaymentPage(params, {
+      back: () => navigation.goBack(),
+      succeeded: (payment) => showSuccess(navigation, params, payment),
+    }),
+  );
+  const state = useStore(page.state);
+  useEffect(() => page.open(), [page]);
+  useFocusEffect(useCallback(() => page.watch(), [page]));
+
+  return (
+    <CRScreen scroll={false} keyboardAware contentStyle={styles.page}>
+      <StatusBar
+        translucent
+        backgroundColor="transparent"
+        barStyle={isDark ? 'light-content' : 'dark-content'}
+      />
+      <View style={styles.head}>
+        <CRTopBar title={t('payment.title')} onBack={() => navigation.goBack()} />
+        <CRButton
+          kind="soft"
+          size="md"
+          title={t('payment.checkStatus')}
+          onPress={page.check}
+          disabled={state.isChecking}
+        />
+      </View>
+      <View style={[styles.frame, { borderColor: line }]}>
+        <WebPage
+          url={page.firstUrl}
+          originWhitelist={PAYMENT_INTERCEPT_ORIGIN_WHITELIST}
+          shouldLoad={page.decide}
+          onNavigate={page.decide}
+          onError={page.fail}
+          loading={
+            <View style={[styles.loading, { backgroundColor: paper }]}>
+              <ActivityIndicator size="large" color={accent} />
+            </View>
+          }
+        />
+      </View>
+      <PaymentDialog state={state} onCheck={page.check} onClose={page.closeFeedback} />
+    </CRScreen>
+  );
+}
+
+interface PaymentDialogProps {
+  state: PaymentPageState;
+  onCheck: () => void;
+  onClose: () => void;
+}
+
+function PaymentDialog({ state: { isChecking, feedback }, onCheck, onClose }: PaymentDialogProps) {
+  const { t } = useTranslation();
+  const { accent, ink, inkSoft } = useRedesignTokens();
+  const title = t(`payment.${isChecking ? 'checking' : feedback?.title}`);
+  const message = t(`payment.${isChecking ? 'checkingSub' : feedback?.message}`);
+  return (
+    <AdaptiveModal
+      visible={isChecking || feedback !== null}
+      onClose={onClose}
+      dismissible={!isChecking}
+      accessibilityLabel={title}
+      scrollable
+    >
+      <View style={styles.dialog}>
+        {isChecking ? <ActivityIndicator size="large" color={accent} /> : null}
+        <Text role="heading" style={[styles.title, { color: ink }]}>
+          {title}
+        </Text>
+        <Text accessibilityLiveRegion="polite" style={[styles.message, { color: inkSoft }]}>
+          {message}
+        </Text>
+        {!isChecking && feedback?.canRetry ? (
+          <CRButton title={t('payment.checkStatus')} onPress={onCheck} />
+        ) : null}
+        {isChecking ? null : <CRButton kind="soft" title={t('common.close')} onPress={onClose} />}
+      </View>
+    </AdaptiveModal>
+  );
+}
+
+/** Where a paid one leads depends on what was bought. */
+function showSuccess(
+  navigation: Pick<NavigationProp<RouteParams>, 'dispatch' | 'goBack'>,
+  params: PaymentWebViewRouteParams,
+  payment: Payment | undefined,
+): void {
+  const { paymentKind, paymentId, giftOrderId, planId, devices, offerId } = params;
+  if (paymentKind === 'extra_device') {
+    appEvents.emit(EXTRA_DEVICE_PAID_EVENT, { paymentId });
+    navigation.goBack();
+    return;
+  }
+  if (paymentKind === 'gift' && giftOrderId) {
+    navigation.dispatch((state) => {
+      const below = state.routes.slice(0, -1);
+      if (below.at(-1)?.name === 'GiftCheckout') below.pop();
+      const routes = [...below, { name: 'GiftSuccess', params: { orderId: giftOrderId } }];
+      return CommonActions.reset({ ...state, routes, index: routes.length - 1 } as never);
+    });
+    return;
+  }
+  const paid = Number(payment?.amount_rub);
+  navigation.dispatch(
+    StackActions.replace('PaySuccess', {
+      planId,
+      amountRub: paid > 0 ? paid : params.amountRub,
+      devices,
+      method: payment?.payment_method_type ?? params.method,
+      offerId,
+    }),
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { paddingHorizontal: 0, paddingBottom: 0, gap: 12 },
+  head: { paddingHorizontal: 20, gap: 12 },
+  frame: { flex: 1, borderTopWidth: StyleSheet.hairlineWidth },
+  loading: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
+  dialog: { gap: 12 },
+  title: {
+    fontSize: 22,
+    lineHeight: 28,
+    fontWeight: '700',
+    fontFamily: Fonts.displayBold,
+    textAlign: 'center',
+  },
+  message: { fontSize: 14, lineHeight: 21, fontFamily: Fonts.body, textAlign: 'center' },
+});

@@ -1,0 +1,268 @@
+import type { Payment } from '@/api/endpoints/commerce';
+import { trackCheckoutAbandonedPushEvent } from '@/api/pushEvents';
+import { pollPaymentStatus } from '@/commerce/checkout';
+import {
+  getUrlScheme,
+  isAllowedPaymentAppUrl,
+  isHttpsUrl,
+  isPaymentReturnUrl,
+  isTrustedPaymentWebUrl,
+} from '@/commerce/paymentUrls';
+import { appEvents } from '@/core/events';
+import { storage } from '@/core/storage';
+import type { PaymentWebViewRouteParams } from '@/navigation/routes';
+import { appState } from '@/platform/appState';
+import { links } from '@/platform/links';
+import { analyticsService } from '@/telemetry/analyticsService';
+import { createStore } from '@/tools/store';
+
+const SILENT_PERIOD_MS = 2500;
+const SILENT_FOR_MS = 600_000;
+
+export interface PaymentPageState {
+  isChecking: boolean;
+  feedback: PaymentFeedback | null;
+}
+
+/** Keys of the texts below "payment". */
+export interface PaymentFeedback {
+  title: string;
+  message: string;
+  canRetry?: boolean;
+  /** Closing it leaves the page. */
+  isEnd?: boolean;
+}
+
+const PENDING: PaymentFeedback = { title: 'pendingTitle', message: 'pendingBody', canRetry: true };
+
+interface Exits {
+  back(): void;
+  succeeded(payment: Payment | undefined): void;
+}
+
+/** Follows one payment on the provider's page, and finds out as early as it can how it went. */
+export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exits) {
+  const { paymentId = '', confirmationUrl = '', paymentKind, giftAttemptStorageKey } = params;
+  const about = { payment_id: params.paymentId, plan_id: params.planId };
+  const isTrusted = isTrustedPaymentWebUrl(confirmationUrl);
+  const state = createStore<PaymentPageState>({ isChecking: false, feedback: null });
+
+  /** Raised when the page closes: what is found out later is left for whoever asks next. */
+  let closing = new AbortController();
+  let running: Promise<unknown> | null = null;
+  let isFinished = false;
+  let isBankOpen = false;
+  let wasBlockedShown = false;
+  let isAbandoned = false;
+
+  const show = (feedback: PaymentFeedback | null) => state.set((current) => ({ ...current, feedback }));
+
+  function trackFailure(name: string, errorCode: string, details: object, severity = 'error'): void {
+    analyticsService.trackNow(name, { ...about, ...details }, { status: 'failed', errorCode, severity });
+  }
+
+  function finishWith(title: string, message: string): void {
+    if (isFinished) return;
+    isFinished = true;
+    show({ title, message, isEnd: true });
+  }
+
+  /** One check at a time: what comes while one runs is answered by it. */
+  function check(work: () => Promise<unknown>): Promise<unknown> {
+    if (isFinished || running) return Promise.resolve();
+    running = work().finally(() => {
+      running = null;
+      if (!closing.signal.aborted) state.set((current) => ({ ...current, isChecking: false }));
+    });
+    return running;
+  }
+
+  /** Asks, and acts on a final answer; false when there is none. */
+  async function settle(attempts: number | undefined, signal: AbortSignal): Promise<boolean> {
+    let payment: Payment | undefined;
+    const outcome = await pollPaymentStatus(paymentId, {
+      attempts,
+      signal,
+      extraDevice: paymentKind === 'extra_device',
+      invalidateSubscription: paymentKind !== 'gift',
+      onSuccess: (record) => {
+        payment = record;
+      },
+    });
+    if (outcome === 'pending' || signal.aborted) return false;
+    if (paymentKind === 'gift' && giftAttemptStorageKey) {
+      // The next gift is another purchase; the key of this one only finds this payment again.
+      storage.remove(giftAttemptStorageKey).catch(() => undefined);
+    }
+    if (outcome === 'succeeded') {
+      isFinished = true;
+      exits.succeeded(payment);
+      return true;
+    }
+    trackFailure('payment_failed', 'PAYMENT_NOT_COMPLETED', { status: outcome }, 'warning');
+    reportAbandoned(`payment_status_${outcome}`);
+    finishWith('notCompletedTitle', 'notCompletedBody');
+    return true;
+  }
+
+  function checkSilently(signal: AbortSignal): void {
+    // A failed check leaves no trace: the next one comes in a moment.
+    void check(() => settle(1, signal).catch(() => false));
+  }
+
+  function checkVisibly(): void {
+    const { signal } = closing;
+    void check(async () => {
+      state.set({ isChecking: true, feedback: null });
+      const { amountRub: amount_rub, method } = params;
+      analyticsService.trackNow(
+        'payment_status_check_started',
+        { ...about, amount_rub, method },
+        { status: 'started' },
+      );
+      try {
+        const isSettled = await settle(undefined, signal);
+        if (!isSettled && !signal.aborted) show(PENDING);
+      } catch (error) {
+        if (signal.aborted) return;
+        trackFailure('payment_failed', 'PAYMENT_STATUS_CHECK_FAILED', { reason: messageOf(error) });
+        show(PENDING);
+      }
+    });
+  }
+
+  /** The page can't go on, but the money may have left all the same: only an unpaid payment ends so. */
+  async function endUnlessPaid(message: string): Promise<void> {
+    const { signal } = closing;
+    while (running) await running;
+    await check(async () => {
+      state.set({ isChecking: true, feedback: null });
+      const isSettled = await settle(1, signal).catch(() => false);
+      if (!isSettled && !signal.aborted) finishWith('paymentErrorTitle', message);
+    });
+  }
+
+  async function openBank(url: string): Promise<void> {
+    if (isBankOpen) return;
+    isBankOpen = true;
+    const url_scheme = url.split(':')[0];
+    analyticsService.trackNow('payment_external_opened', { ...about, url_scheme });
+    try {
+      if (!(await links.canOpenURL(url))) throw new Error('Payment application is not available');
+      await links.openURL(url);
+    } catch (error) {
+      isBankOpen = false;
+      trackFailure('payment_failed', 'PAYMENT_EXTERNAL_OPEN_FAILED', { reason: messageOf(error) });
+      await endUnlessPaid('openPageFailed');
+    }
+  }
+
+  function reportAbandoned(reason: string): void {
+    if (isAbandoned || isFinished) return;
+    isAbandoned = true;
+    const planId = params.planId === undefined ? undefined : String(params.planId);
+    const context = params.context ?? 'manual';
+    const payload = {
+      reason,
+      payment_id: params.paymentId,
+      plan_id: planId,
+      amount_rub: params.amountRub,
+      devices: params.devices,
+      method: params.method,
+      context,
+      source: params.source ?? context,
+      checkout_session_id: params.checkoutSessionId,
+      offer_id: params.offerId,
+    };
+    analyticsService.trackNow('checkout_abandoned', payload, { status: 'cancelled', severity: 'info' });
+    void trackCheckoutAbandonedPushEvent(planId, params.checkoutSessionId, payload);
+  }
+
+  return {
+    state,
+    /** What the web view begins with. */
+    firstUrl: isTrusted ? confirmationUrl : 'about:blank',
+    check: checkVisibly,
+
+    /** Follows what happens around the page until the result is called. */
+    open(): () => void {
+      closing = new AbortController();
+      if (!isTrusted) finishWith('paymentErrorTitle', 'invalidConfirmationUrl');
+      const stops = [
+        appEvents.on('YooKassaReturn', ({ id }) => {
+          if (id && id !== params.paymentId) return;
+          analyticsService.trackNow('payment_return_received', {
+            ...about,
+            returned_payment_id: id,
+            source: 'deep_link_event',
+          });
+          checkVisibly();
+        }),
+        appState.subscribe((now) => {
+          if (now !== 'active' || !isBankOpen || isFinished) return;
+          isBankOpen = false;
+          checkVisibly();
+        }),
+      ];
+      return () => {
+        closing.abort();
+        stops.forEach((stop) => stop());
+        reportAbandoned('payment_webview_closed');
+      };
+    },
+
+    /** Asks quietly every few seconds, until the result is called or ten minutes have passed. */
+    watch(): () => void {
+      if (!isTrusted || !params.paymentId) return () => undefined;
+      const focus = new AbortController();
+      const deadline = Date.now() + SILENT_FOR_MS;
+      const timer = setInterval(() => {
+        if (isFinished || Date.now() >= deadline) clearInterval(timer);
+        else if (appState.current() === 'active') checkSilently(focus.signal);
+      }, SILENT_PERIOD_MS);
+      return () => {
+        clearInterval(timer);
+        focus.abort();
+      };
+    },
+
+    /** Whether the web view may go there; what it may not may have another way to go. */
+    decide(url: string): boolean {
+      if (!url || url === 'about:blank') return true;
+      if (isPaymentReturnUrl(url)) {
+        analyticsService.trackNow('payment_return_received', { ...about, source: 'webview_url' });
+        checkVisibly();
+        return false;
+      }
+      if (isAllowedPaymentAppUrl(url)) {
+        void openBank(url);
+        return false;
+      }
+      if (isHttpsUrl(url)) return true;
+      const url_scheme = getUrlScheme(url) ?? 'invalid';
+      trackFailure('payment_navigation_blocked', 'PAYMENT_URL_BLOCKED', { url_scheme }, 'warning');
+      if (!wasBlockedShown) show({ title: 'paymentErrorTitle', message: 'blockedNavigation' });
+      wasBlockedShown = true;
+      return false;
+    },
+
+    fail(url: string): void {
+      if (isPaymentReturnUrl(url)) checkVisibly();
+      else if (isAllowedPaymentAppUrl(url)) void openBank(url);
+      else if (isHttpsUrl(url) && !running && !isFinished && !isBankOpen) {
+        trackFailure('payment_failed', 'PAYMENT_WEBVIEW_ERROR', { url_scheme: getUrlScheme(url) });
+        void endUnlessPaid('openPageFailed');
+      }
+    },
+
+    closeFeedback(): void {
+      const { feedback } = state.get();
+      show(null);
+      if (feedback?.isEnd) exits.back();
+    },
+  };
+}
+
+function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}
