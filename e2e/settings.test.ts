@@ -1,6 +1,6 @@
 import { turnSwitch } from '../backend/switches';
 import { onDevice, Stage } from './device';
-import { connectedPhone, shows } from './home';
+import { connectedPhone, readyPhone, shows } from './home';
 
 let stage: Stage;
 beforeAll(async () => {
@@ -32,4 +32,22 @@ test('a rule of the user reaches the engine of a running tunnel, and is there af
 
   const restarted = await stage.open({ link: 'zavoruzazu://routing' });
   await shows(restarted, 'example.com · blocked');
+});
+
+test('what is chosen in the settings holds after a restart', async () => {
+  const page = await readyPhone(stage);
+  await page.getByRole('tab', { name: 'More' }).click();
+  await page.getByRole('switch', { name: 'Automatic server switching' }).click();
+  await page.getByRole('radio', { name: 'Dark' }).click();
+  await page.getByText('App exclusions').click();
+  await page.getByRole('checkbox', { name: 'City Bank' }).click();
+  await page.getByRole('button', { name: 'Save' }).click();
+  await page.getByRole('switch', { name: 'Automatic server switching' }).waitFor();
+
+  const restarted = await stage.open();
+  await restarted.getByRole('tab', { name: 'More' }).click();
+  await restarted.getByRole('switch', { name: 'Automatic server switching', checked: false }).waitFor();
+  await restarted.getByRole('radio', { name: 'Dark', checked: true }).waitFor();
+  await restarted.getByText('App exclusions').click();
+  await restarted.getByRole('checkbox', { name: 'City Bank', checked: true }).waitFor();
 });

@@ -8,6 +8,7 @@ export const SCREENS: { readonly [name in BuiltScreen]: () => ComponentType } = 
   Main: () => require('./MainTabs').MainTabs,
   Home: () => require('@/screens/home/HomeScreen').HomeScreen,
   Profile: () => require('@/screens/account/ProfileScreen').ProfileScreen,
+  Settings: () => require('@/screens/settings/SettingsScreen').SettingsScreen,
   Locations: () => require('@/screens/locations/LocationsScreen').LocationsScreen,
   Register: () => require('@/screens/signIn/RegisterScreen').RegisterScreen,
   AccountAccess: () => require('@/screens/signIn/AccountAccessScreen').AccountAccessScreen,

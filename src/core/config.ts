@@ -15,6 +15,9 @@ export const SUPPORT_TELEGRAM_URL = `https://${TELEGRAM_LINK_HOST}/${supportHand
 /** For whoever wants to write to the people behind the application; trouble with it goes to `supportEmail`. */
 export const CONTACT_EMAIL = buildSettings.CONTACT_EMAIL || 'hello@corvath.example';
 
+/** Where a device without the Play store finds the application. */
+export const APP_STORE_URL = buildSettings.APP_STORE_URL || webOrigin;
+
 /** The payment provider's domain; its checkout pages lie on subdomains of it. */
 export const YOOKASSA_DOMAIN = 'yookassa.ru';
 

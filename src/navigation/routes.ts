@@ -112,6 +112,7 @@ export const BUILT_SCREENS = [
   'Main',
   'Home',
   'Profile',
+  'Settings',
   'Locations',
   'Register',
   'AccountAccess',

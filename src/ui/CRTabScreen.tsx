@@ -10,6 +10,8 @@ import { useWideLayout } from './useWideLayout';
 interface CRTabScreenProps {
   eyebrow: string;
   title: string;
+  /** Beside the title. */
+  right?: ReactNode;
   children: ReactNode;
   /** The one of `@/platform/refreshControl`, which works in the browser too. */
   refreshControl?: ReactElement<RefreshControlProps>;
@@ -18,7 +20,8 @@ interface CRTabScreenProps {
 }
 
 /** The frame of a tab: a scrolling column that ends above the tab bar, which floats over it. */
-export function CRTabScreen({ eyebrow, title, children, refreshControl, overlay }: CRTabScreenProps) {
+export function CRTabScreen(props: CRTabScreenProps) {
+  const { eyebrow, title, right, children, refreshControl, overlay } = props;
   const { paper, isDark } = useRedesignTokens();
   const { top, bottom } = useSafeAreaInsets();
   const { contentStyle } = useWideLayout();
@@ -39,7 +42,7 @@ export function CRTabScreen({ eyebrow, title, children, refreshControl, overlay 
           contentStyle,
         ]}
       >
-        <CRPageHeader eyebrow={eyebrow} title={title} style={styles.header} />
+        <CRPageHeader eyebrow={eyebrow} title={title} right={right} style={styles.header} />
         {children}
       </ScrollView>
       {overlay}

@@ -7,6 +7,7 @@ export type BuildSettings = Record<
   | 'SUPPORT_TELEGRAM'
   | 'SUPPORT_EMAIL'
   | 'CONTACT_EMAIL'
+  | 'APP_STORE_URL'
   | 'SENTRY_DSN'
   | 'APPMETRICA_API_KEY'
   | 'APP_ENV'

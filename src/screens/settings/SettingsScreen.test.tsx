@@ -1,0 +1,98 @@
+import { act, screen, userEvent } from '@testing-library/react-native';
+import { Alert, type AlertButton } from 'react-native';
+import { apiService } from '@/api/apiService';
+import { APP_STORE_URL } from '@/core/config';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { place } from '@/core/testing';
+import * as navigate from '@/navigation/navigate';
+import { simulated } from '@/platform/testing';
+import { analyticsService } from '@/telemetry/analyticsService';
+import { vpnMachine } from '@/vpn/vpnMachine';
+import { account, renderScreen } from '../testScreen';
+import { SettingsScreen } from './SettingsScreen';
+
+const user = userEvent.setup();
+const open = (session = account()) => renderScreen('Trust', SettingsScreen, session);
+const pressSwitch = (name: string) => user.press(screen.getByRole('switch', { name }));
+
+beforeEach(() => {
+  jest.spyOn(apiService, 'getStreak').mockResolvedValue({ success: false, error: 'offline' });
+});
+afterEach(() => jest.restoreAllMocks());
+
+test.each([
+  ['Local network access', APP_STORAGE_KEYS.localNetworkAccessEnabled, { localNetworkAccess: false }],
+  ['Automatic server switching', APP_STORAGE_KEYS.autoFailoverEnabled, { autoFailover: false }],
+  ['Reconnect on network change', APP_STORAGE_KEYS.networkSwitchEnabled, {}],
+])('"%s" is on until it is switched off, and then stays off', async (name, key, told) => {
+  const alert = jest.spyOn(Alert, 'alert').mockImplementation(() => undefined);
+  await storage.setString(key, 'damaged');
+  const first = await open();
+  expect(screen.getByRole('switch', { name })).toBeChecked();
+  await pressSwitch(name);
+  expect(simulated.vpn.received().flags).toEqual(told);
+  expect(alert).not.toHaveBeenCalled();
+  first.unmount();
+  await open();
+  expect(screen.getByRole('switch', { name })).not.toBeChecked();
+});
+
+test('a running tunnel takes local devices after a reconnect to the same place; a failure shows on the home tab', async () => {
+  const alert = jest.spyOn(Alert, 'alert').mockImplementation(() => undefined);
+  const showTab = jest.spyOn(navigate, 'navigateMainTab').mockImplementation(() => undefined);
+  const sweden = place('se-1', 'SE');
+  const { getSnapshot } = vpnMachine;
+  const idle = getSnapshot.call(vpnMachine);
+  jest
+    .spyOn(vpnMachine, 'getSnapshot')
+    .mockReturnValue({ ...idle, state: 'connected', context: { ...idle.context, location: sweden } });
+  const reconnect = jest.spyOn(vpnMachine, 'switchLocation').mockResolvedValue(true);
+  await open();
+  await pressSwitch('Local network access');
+  const buttons = alert.mock.calls[0]![2] as AlertButton[];
+  const agree = () => act(async () => buttons.find(({ text }) => text === 'Reconnect')!.onPress!());
+  await agree();
+  expect(reconnect).toHaveBeenCalledWith(sweden);
+  expect(showTab).not.toHaveBeenCalled();
+  reconnect.mockResolvedValue(false);
+  await agree();
+  expect(showTab).toHaveBeenCalledWith('Home');
+});
+
+test('the server row names the choice; without one it asks for it', async () => {
+  const first = await open();
+  screen.getByText('Choose server');
+  first.unmount();
+  await storage.setSelectedLocation(place('nl-1', 'NL', { name: '' }));
+  await storage.setString(APP_STORAGE_KEYS.smartLocationMode, 'true');
+  await open();
+  screen.getByText('Auto · Netherlands');
+});
+
+test('a choice about analytics that can not be stored shows what is in force', async () => {
+  jest.spyOn(analyticsService, 'setEnabled').mockRejectedValue(new Error('disk'));
+  await open();
+  await pressSwitch('Analytics & error reports');
+  expect(screen.getByRole('switch', { name: 'Analytics & error reports' })).not.toBeChecked();
+});
+
+test('the battery row is there until the system has agreed, and the store has a second address', async () => {
+  const first = await open();
+  await user.press(screen.getByRole('button', { name: /^Background activity/ }));
+  simulated.world.foreignApps = false;
+  await user.press(screen.getByRole('button', { name: 'Rate the app' }));
+  expect(simulated.world.openedLinks).toEqual(['market://details?id=com.corvath.vpn', APP_STORE_URL]);
+  first.unmount();
+  await open();
+  expect(screen.queryByText('Background activity')).toBeNull();
+});
+
+test.each([
+  [{ name: 'Pixel 8', email: null }, {}, 'Pixel', 'VPN profile'],
+  [{ name: 'Pixel 8', email: null }, { status: 'trial', isTrial: true }, 'Guest access', /^Trial access/],
+  [{ name: 'Ann Lee', email: 'ann@example.org' }, {}, 'Ann Lee', 'ann@example.org'],
+])('the account card of %j with %j', async (over, plan, name, line) => {
+  await open(account(plan, { user: { id: '1', telegramId: null, ...over } }));
+  screen.getByText(name);
+  screen.getByText(line);
+});

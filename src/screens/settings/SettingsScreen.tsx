@@ -1,0 +1,200 @@
+import { useNavigation } from '@react-navigation/native';
+import { useState } from 'react';
+import { Pressable, StyleSheet } from 'react-native';
+import { APP_CONFIG, APP_STORE_URL, getAppVersion } from '@/core/config';
+import { APPLICATION_ID } from '@/core/constants';
+import { openExternal } from '@/core/openExternal';
+import { findLanguageOption, formatLanguageLabel } from '@/i18n/languages';
+import { useTranslation } from '@/i18n/useTranslation';
+import { isRouteAvailable } from '@/navigation/routes';
+import { StreakChip } from '@/screens/home/streak/StreakChip';
+import StreakSheet from '@/screens/home/streak/StreakSheet';
+import { useStreak } from '@/screens/home/streak/useStreak';
+import { AccountLogoutDialog } from '@/screens/shared/LogoutConfirmation';
+import { useSendDiagnosticLogs } from '@/screens/shared/useSendDiagnosticLogs';
+import { useUpsellState } from '@/session/upsell';
+import { CRGroup } from '@/ui/CRGroup';
+import { CRRows } from '@/ui/CRRows';
+import { CRSwitch } from '@/ui/CRSwitch';
+import { CRTabScreen } from '@/ui/CRTabScreen';
+import { CRText } from '@/ui/CRText';
+import { LanguageSheet } from '@/ui/LanguageSheet';
+import { useRedesignTokens } from '@/ui/redesign';
+import { SvgIcon } from '@/ui/SvgIcon';
+import { AccountCard, GuestCard } from './AccountCards';
+import { AppearanceRow } from './AppearanceRow';
+import { useAnalyticsChoice } from './useAnalyticsChoice';
+import { useBatteryExemption } from './useBatteryExemption';
+import { useConnectionSwitches } from './useConnectionSwitches';
+import { useServerChoice } from './useServerChoice';
+
+type Sheet = 'streak' | 'language' | 'logout';
+
+export function SettingsScreen() {
+  const { t, language } = useTranslation();
+  const navigation = useNavigation();
+  const { danger } = useRedesignTokens();
+  const { isGuestMode } = useUpsellState();
+  // The home tab reports the days; here they are only shown.
+  const { streak } = useStreak(false);
+  const server = useServerChoice(t);
+  const { localNetwork, autoFailover, networkSwitch } = useConnectionSwitches(t);
+  const battery = useBatteryExemption();
+  const analytics = useAnalyticsChoice();
+  const logs = useSendDiagnosticLogs('settings');
+  const [sheet, setSheet] = useState<Sheet | null>(null);
+  const close = () => setSheet(null);
+
+  const switchFor = (label: string, { on, choose }: { on: boolean; choose: (on: boolean) => void }) => ({
+    label: t(label),
+    sub: t(`${label}Sub`),
+    right: <CRSwitch value={on} onValueChange={choose} accessibilityLabel={t(label)} />,
+  });
+
+  return (
+    <CRTabScreen
+      eyebrow={t('nav.more')}
+      title={t('settings.title')}
+      right={
+        streak.current > 0 ? (
+          <StreakChip days={streak.current} state={streak.state} onPress={() => setSheet('streak')} />
+        ) : null
+      }
+      overlay={
+        <>
+          <StreakSheet visible={sheet === 'streak'} streak={streak} onClose={close} />
+          {sheet === 'language' ? <LanguageSheet visible onClose={close} /> : null}
+          {sheet === 'logout' ? (
+            <AccountLogoutDialog
+              onClose={close}
+              onSaveAccount={
+                isGuestMode ? () => navigation.navigate('AccountAccess', { intent: 'save' }) : undefined
+              }
+            />
+          ) : null}
+        </>
+      }
+    >
+      <GuestCard />
+      <AccountCard />
+      <CRGroup title={t('settings.groupConnection')}>
+        <CRRows
+          rows={[
+            {
+              icon: 'globe',
+              label: t('settings.server'),
+              value: server.text,
+              onPress: () => navigation.navigate('Locations', { selectedLocationId: server.chosenId }),
+            },
+            {
+              icon: 'route',
+              label: t('settings.routing'),
+              sub: t('settings.routingSub'),
+              onPress: () => navigation.navigate('Routing'),
+            },
+            {
+              icon: 'split',
+              label: t('settings.splitTunnel'),
+              sub: t('settings.splitTunnelSub'),
+              onPress: () => navigation.navigate('SplitTunnel'),
+            },
+            !battery.isExempt && {
+              icon: 'battery-charging',
+              label: t('settings.batteryOptimization'),
+              sub: t('settings.batteryOptimizationSub'),
+              onPress: () => void battery.ask(),
+            },
+            { icon: 'house-wifi', ...switchFor('settings.localNetworkAccess', localNetwork) },
+            { icon: 'refresh-cw', ...switchFor('settings.autoFailover', autoFailover) },
+            { icon: 'arrow-left-right', ...switchFor('settings.networkSwitch', networkSwitch) },
+          ]}
+        />
+      </CRGroup>
+      <CRGroup title={t('settings.groupApp')}>
+        <AppearanceRow />
+        <CRRows
+          rows={[
+            {
+              icon: 'language',
+              label: t('settings.language'),
+              value: formatLanguageLabel(findLanguageOption(language)),
+              onPress: () => setSheet('language'),
+            },
+            { icon: 'chart-no-axes-combined', ...switchFor('settings.analytics', analytics) },
+          ]}
+        />
+      </CRGroup>
+      <CRGroup title={t('settings.groupHelp')}>
+        <CRRows
+          rows={[
+            isRouteAvailable('ConnectionDiagnostics') && {
+              icon: 'wrench',
+              label: t('settings.fixConnection'),
+              sub: t('settings.fixConnectionSub'),
+              onPress: () => navigation.navigate('ConnectionDiagnostics'),
+            },
+            {
+              icon: 'send',
+              label: t('diagnosticsReport.button'),
+              sub: t(logs.sending ? 'diagnosticsReport.sending' : 'diagnosticsReport.buttonSub'),
+              onPress: logs.sending ? undefined : () => void logs.send(),
+            },
+            { icon: 'info', label: t('settings.aboutApp'), onPress: () => navigation.navigate('About') },
+            isRouteAvailable('Trust') && {
+              icon: 'shield-check',
+              label: t('settings.securityPrivacy'),
+              sub: t('settings.securityPrivacySub'),
+              onPress: () => navigation.navigate('Trust'),
+            },
+            {
+              icon: 'scroll-text',
+              label: t('settings.privacyPolicy'),
+              onPress: () => void openFirst(APP_CONFIG.privacyUrl),
+            },
+            {
+              icon: 'star',
+              label: t('settings.rateApp'),
+              onPress: () => void openFirst(`market://details?id=${APPLICATION_ID}`, APP_STORE_URL),
+            },
+          ]}
+        />
+      </CRGroup>
+      <Pressable
+        role="button"
+        onPress={() => setSheet('logout')}
+        style={({ pressed }) => [styles.logout, pressed && styles.pressed]}
+      >
+        <SvgIcon name="log-out" size={18} color={danger} />
+        <CRText tone="danger" strong>
+          {t('common.logout')}
+        </CRText>
+      </Pressable>
+      <CRText tone="tertiary" style={styles.version}>
+        {t('settings.versionFooter', { version: getAppVersion() })}
+      </CRText>
+    </CRTabScreen>
+  );
+}
+
+/** The first address that something opens. */
+async function openFirst(...addresses: string[]): Promise<void> {
+  for (const address of addresses) {
+    const isOpened = await openExternal(address).then(
+      () => true,
+      () => false,
+    );
+    if (isOpened) return;
+  }
+}
+
+const styles = StyleSheet.create({
+  logout: {
+    minHeight: 48,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 8,
+  },
+  pressed: { opacity: 0.6 },
+  version: { textAlign: 'center', fontSize: 12, lineHeight: 17 },
+});

@@ -1,0 +1,64 @@
+import { useFocusEffect } from '@react-navigation/native';
+import { useCallback, useState } from 'react';
+import { defaultPlaceOf, isAtPlace } from '@/catalogue/defaultPlace';
+import { subscriptionCache } from '@/catalogue/subscriptionCache';
+import type { Location } from '@/core/records';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import type { Translate } from '@/i18n/useTranslation';
+import { getLocationTitle, resolvePresentedLocation } from '@/servers/countries';
+import { selectInitialLocation } from '@/servers/pings';
+import { useAuth } from '@/session/useAuth';
+import { useUpsellState } from '@/session/upsell';
+import { useVpnSession } from '@/vpn/useVpn';
+
+/** The server that the next connect takes, as it was chosen on other screens, and the one to name now. */
+export function useServerChoice(t: Translate) {
+  const { isConnected, location } = useVpnSession();
+  const { subscription } = useAuth();
+  const { isFreeTier } = useUpsellState().access;
+  const place = defaultPlaceOf(subscription);
+  const [choice, setChoice] = useState<Choice>({ chosen: null, isAutomatic: false });
+  useFocusEffect(
+    useCallback(() => {
+      let isShown = true;
+      readChoice(place, isFreeTier).then(
+        (read) => {
+          if (isShown) setChoice(read);
+        },
+        () => undefined,
+      );
+      return () => {
+        isShown = false;
+      };
+    }, [place, isFreeTier]),
+  );
+  const named = resolvePresentedLocation(isConnected, location, choice.chosen);
+  return { chosenId: choice.chosen?.id, text: serverText(named, choice.isAutomatic, t) };
+}
+
+interface Choice {
+  chosen: Location | null;
+  isAutomatic: boolean;
+}
+
+async function readChoice(place: string, isFreeTier: boolean): Promise<Choice> {
+  const [stored, automatic] = await Promise.all([
+    storage.getSelectedLocation(),
+    storage.getString(APP_STORAGE_KEYS.smartLocationMode),
+  ]);
+  const isAutomatic = automatic === 'true';
+  if (stored?.id) return { chosen: stored, isAutomatic };
+  const all = subscriptionCache.getLocationsCachedSync();
+  const open = isFreeTier ? all.filter((each) => isAtPlace(each, place)) : all;
+  return { chosen: selectInitialLocation(open.length > 0 ? open : all, null, place), isAutomatic };
+}
+
+function serverText(location: Location | null, isAutomatic: boolean, t: Translate): string {
+  if (!location) return t(isAutomatic ? 'locations.autoFastest' : 'home.chooseServer');
+  const parts = [
+    isAutomatic && t('common.auto'),
+    getLocationTitle(location),
+    location.isLte && t('locations.lteLocation'),
+  ];
+  return parts.filter(Boolean).join(' · ');
+}
