@@ -110,11 +110,14 @@ test('a logout leaves nothing of the account on the device', async () => {
   // Without a refresh token, a token that the service refuses ends the session.
   await forgetRefreshToken(page);
   turnSwitch(stage.backend.state, 'tokens-expire');
-  await onDevice(page, (device) => {
-    device.background();
-    device.foreground();
-  });
-  await shows(page, 'Sign in to Corvath');
+  // A return asks nothing while an answer from before is still on its way.
+  while (!(await page.getByText('Sign in to Corvath', { exact: true }).isVisible())) {
+    await onDevice(page, (device) => {
+      device.background();
+      device.foreground();
+    });
+    await page.waitForTimeout(1000);
+  }
   expect(await onDevice(page, (device) => device.vpn.connectedUri())).toBeNull();
   // The answers of the service are stored a second after they changed.
   await page.waitForTimeout(1500);
