@@ -16,7 +16,7 @@ module.exports = {
   // By default "scripts/test.ts" counts as a test too, and would start all of this again.
   testMatch: ['**/*.test.ts', '**/*.test.tsx'],
   // The first test of a file loads its modules, which takes long while all cores are busy.
-  testTimeout: 20_000,
+  testTimeout: 60_000,
   testPathIgnorePatterns: ['/node_modules/', '/dist/', '/e2e/'],
   transformIgnorePatterns: preset.transformIgnorePatterns.map((pattern, index) =>
     index === 0 ? pattern.replace('(?!(', `(?!(${ALSO_TRANSPILED.join('|')}|`) : pattern,

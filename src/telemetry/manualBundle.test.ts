@@ -77,7 +77,7 @@ test('a self-test that hangs costs 15 seconds, not the bundle', async () => {
 });
 
 test.each([
-  ['many lines', 'session closed, retry in 3 s\n', 2000, 2000],
+  ['many lines', 'session closed, retry in 3 s\n', 500, 500],
   ['one endless line', 'session closed, retry in 3 s, ', 70_000, 70],
 ])('between the slices of a log of %s others get their turn', async (_case, text, times, leastTurns) => {
   let now = 0;

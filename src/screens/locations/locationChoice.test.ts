@@ -1,13 +1,14 @@
 import type { Location } from '@/core/records';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { place } from '@/core/testing';
 import { simulated } from '@/platform/testing';
 import { snapshotOf } from '@/telemetry/testSnapshot';
 import type { VPNSnapshot } from '@/vpn/types';
 import { readIdList } from './idLists';
 import { createLocationChoice } from './locationChoice';
 
-const stockholm = { id: 'se-1', countryCode: 'SE' } as Location;
-const vienna = { id: 'at-1', countryCode: 'AT' } as Location;
+const stockholm = place('se-1', 'SE');
+const vienna = place('at-1', 'AT');
 
 function choice(over: Partial<VPNSnapshot> = {}) {
   const snapshot = { ...snapshotOf('idle', { location: stockholm }), ...over };
