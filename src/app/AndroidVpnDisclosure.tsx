@@ -69,7 +69,7 @@ function DisclosureSheet({ isRequested }: { isRequested: boolean }) {
         ) : null}
       </View>
       <View style={styles.buttons}>
-        <CRButton title={t('androidVpnDisclosure.accept')} disabled={inert} onPress={accept} />
+        <CRButton preferredFocus title={t('androidVpnDisclosure.accept')} disabled={inert} onPress={accept} />
         <CRButton kind="soft" title={t('androidVpnDisclosure.decline')} disabled={inert} onPress={decline} />
       </View>
     </AdaptiveModal>

@@ -3,13 +3,13 @@ import {
   Animated,
   Easing,
   KeyboardAvoidingView,
-  Pressable,
   ScrollView,
   StyleSheet,
   View,
   type StyleProp,
   type ViewStyle,
 } from 'react-native';
+import { Pressable } from '@/platform/pressable';
 import { afterInteractions, createInteractionHandle } from '@/tools/afterInteractions';
 import { useTranslation } from '@/i18n/useTranslation';
 import { NATIVE_DRIVER } from '@/platform/animation';

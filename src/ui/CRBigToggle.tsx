@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
-import { ActivityIndicator, Animated, Easing, Pressable, StyleSheet, View } from 'react-native';
+import { ActivityIndicator, Animated, Easing, StyleSheet, View } from 'react-native';
+import { Pressable } from '@/platform/pressable';
 import { capitals } from '@/i18n/capitals';
 import { useTranslation } from '@/i18n/useTranslation';
 import { layoutDirection } from '@/platform/layoutDirection';

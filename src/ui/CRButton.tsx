@@ -1,13 +1,6 @@
 import { useEffect } from 'react';
-import {
-  ActivityIndicator,
-  Animated,
-  Pressable,
-  StyleSheet,
-  View,
-  type StyleProp,
-  type ViewStyle,
-} from 'react-native';
+import { ActivityIndicator, Animated, StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
+import { Pressable } from '@/platform/pressable';
 import { NATIVE_DRIVER } from '@/platform/animation';
 import { Text } from '@/platform/text';
 import { fade, useAnimatedValue } from './animation';
@@ -28,6 +21,8 @@ export interface CRButtonProps {
   /** For the outer container, which carries the press movement. */
   style?: StyleProp<ViewStyle>;
   maxFontSizeMultiplier?: number;
+  /** On a TV it has the focus as soon as it appears. */
+  preferredFocus?: boolean;
 }
 
 export function CRButton(props: CRButtonProps) {
@@ -52,6 +47,7 @@ export function CRButton(props: CRButtonProps) {
         aria-disabled={inert}
         aria-busy={loading}
         disabled={inert}
+        preferredFocus={props.preferredFocus}
         onPress={onPress}
         onPressIn={press.onPressIn}
         onPressOut={press.onPressOut}

@@ -1,4 +1,5 @@
-import { Pressable, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
+import { Pressable } from '@/platform/pressable';
 import { useRedesignTokens } from './redesign';
 
 interface CRSwitchProps {

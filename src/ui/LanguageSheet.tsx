@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
-import { Pressable, ScrollView, StyleSheet, View } from 'react-native';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { Pressable } from '@/platform/pressable';
 import { i18n } from '@/i18n/i18n';
 import { useLanguage } from '@/i18n/LanguageProvider';
 import { formatLanguageLabel, type LanguageOption } from '@/i18n/languages';

@@ -1,5 +1,6 @@
 import { memo, useEffect, useRef, useState } from 'react';
-import { Pressable, StyleSheet, View, type ViewStyle } from 'react-native';
+import { StyleSheet, View, type ViewStyle } from 'react-native';
+import { Pressable } from '@/platform/pressable';
 import { useTranslation } from '@/i18n/useTranslation';
 import { LeftToRight } from '@/platform/layoutDirection';
 import { Text, TextInput, type TextInputRef } from '@/platform/text';

@@ -1,4 +1,5 @@
-import { Pressable, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
+import { Pressable } from '@/platform/pressable';
 import { useTranslation } from '@/i18n/useTranslation';
 import { TextInput } from '@/platform/text';
 import { useRedesignTokens } from './redesign';

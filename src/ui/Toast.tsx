@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
-import { Animated, Pressable, StyleSheet, View } from 'react-native';
+import { Animated, StyleSheet, View } from 'react-native';
+import { Pressable } from '@/platform/pressable';
 import { useSafeAreaInsets } from '@/platform/safeArea';
 import { Text } from '@/platform/text';
 import { fade, useAnimatedValue } from './animation';

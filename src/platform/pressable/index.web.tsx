@@ -1,0 +1,17 @@
+import { useEffect, useRef } from 'react';
+import { Pressable as SystemPressable, type View } from 'react-native';
+import { deviceInfo } from '../deviceInfo';
+import type { PressableProps } from './types';
+
+/** The page's own style shows the focus. */
+export function Pressable({ preferredFocus = false, ...props }: PressableProps) {
+  const control = useRef<View>(null);
+  const takesFocus = deviceInfo.isTV && preferredFocus;
+  useEffect(() => {
+    if (!takesFocus) return;
+    // A window that opens takes the focus first.
+    const frame = requestAnimationFrame(() => control.current?.focus());
+    return () => cancelAnimationFrame(frame);
+  }, [takesFocus]);
+  return <SystemPressable ref={control} {...props} />;
+}

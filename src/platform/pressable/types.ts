@@ -1,0 +1,7 @@
+import type { ComponentProps } from 'react';
+import type { Pressable } from 'react-native';
+
+export type PressableProps = ComponentProps<typeof Pressable> & {
+  /** On a TV it has the focus as soon as it appears. */
+  preferredFocus?: boolean;
+};
