@@ -2,8 +2,8 @@ import type { User } from '@/core/records';
 
 type MaybeUser = User | null | undefined;
 
-/** Shown in every language as it stands. */
-const NOBODY = 'Гость';
+/** The service calls each new guest so, in every language. */
+export const NOBODY = 'Гость';
 
 /** A name that begins with one of them was made from the device. */
 const DEVICE_BRANDS: ReadonlySet<string> = new Set([

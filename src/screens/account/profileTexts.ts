@@ -3,11 +3,12 @@ import { resolveSubscriptionAccess } from '@/core/subscription';
 import { formatBytes, formatDate, formatNumber, formatSubscriptionEnd } from '@/i18n/formatting';
 import type { Translate } from '@/i18n/useTranslation';
 import type { SessionState } from '@/session/types';
-import { getDeviceBrandName, isDeviceDerivedName } from '@/session/userName';
+import { getDeviceBrandName, isDeviceDerivedName, NOBODY } from '@/session/userName';
 
-/** The name that the user gave; one made from the device doesn't count. */
+/** The name that the user gave; one from the service or made from the device doesn't count. */
 export function chosenName(user: User | null): string {
-  return isDeviceDerivedName(user) ? '' : (user?.name ?? '').trim();
+  const name = (user?.name ?? '').trim();
+  return name === NOBODY || isDeviceDerivedName(user) ? '' : name;
 }
 
 export function displayName(user: User | null, isGuestView: boolean, t: Translate): string {

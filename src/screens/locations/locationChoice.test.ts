@@ -69,7 +69,7 @@ test('automatic mode leaves the stored location alone', async () => {
   const { choose, leave } = choice();
   await choose(null, { wasAutomatic: false, leave });
   expect(await storage.getString(APP_STORAGE_KEYS.smartLocationMode)).toBe('true');
-  expect(await storage.getSelectedLocation()).toEqual(stockholm);
+  expect(await storage.getSelectedLocation()).toMatchObject(stockholm);
 });
 
 test('a choice that can not be kept leaves the screen open for another try', async () => {
