@@ -232,7 +232,7 @@ export function accountOperations(session: Session): AccountOperations {
         writeFlag(APP_STORAGE_KEYS.guestMode, false),
         removeEach([APP_STORAGE_KEYS.userRole, APP_STORAGE_KEYS.trialStart]),
       ]);
-      if (same()) session.set(SIGNED_OUT);
+      if (same()) session.set({ ...SIGNED_OUT, isSessionEnded: true });
     },
   };
 }

@@ -19,7 +19,10 @@ export function startSession(session: Session): () => void {
     appEvents.on('CorvathSubscriptionChanged', () => void session.refreshSessionAfterPurchase()),
   ];
   void session.bootstrapAuth();
-  setAuthErrorHandler(session.logout);
+  setAuthErrorHandler(async () => {
+    await session.logout();
+    if (!session.store.get().isAuthenticated) session.set({ isSessionEnded: true });
+  });
   setAuthRefreshFailedHandler(session.signOutLocally);
 
   return () => {

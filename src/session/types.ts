@@ -24,6 +24,8 @@ export interface SessionState {
   subscription: Subscription | null;
   isAuthenticated: boolean;
   isGuestMode: boolean;
+  /** The service ended the session, not the user. */
+  isSessionEnded: boolean;
   /** A guest account is being registered. */
   isLoading: boolean;
   /** The start has not yet decided what to show. */

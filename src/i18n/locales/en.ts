@@ -271,6 +271,7 @@ export const enStrings = {
     subtitle: 'Days in a row with the VPN on',
   },
   auth: {
+    sessionEnded: 'This device was signed out by the service. Sign in again to go on.',
     linkExpired: 'This sign-in link no longer works. Request a new one.',
     otherAccountTitle: 'Sign in to another account?',
     otherAccountMessage:

@@ -274,6 +274,7 @@ export const ruStrings: CompleteTable = {
     subtitle: 'Дни подряд с включённым VPN',
   },
   auth: {
+    sessionEnded: 'Сервис завершил сеанс на этом устройстве. Войдите снова, чтобы продолжить.',
     linkExpired: 'Ссылка для входа больше не действует. Запросите новую.',
     otherAccountTitle: 'Войти в другой аккаунт?',
     otherAccountMessage:

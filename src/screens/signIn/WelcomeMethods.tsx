@@ -17,6 +17,7 @@ import { AppleButton } from './AppleButton';
 import { EmailForm } from './EmailForm';
 import { OrLine } from './OrLine';
 import { TelegramLogo } from './TelegramLogo';
+import { SessionEnd } from './SessionEnd';
 import type { Welcome } from './useWelcome';
 
 /** The welcome screen's first step: every way in, for those who have access and for those who are new. */
@@ -29,6 +30,7 @@ export function WelcomeMethods({ welcome }: { welcome: Welcome }) {
   return (
     <View>
       <Brand />
+      <SessionEnd />
       <CRTitle size="lg">{t('auth.headline')}</CRTitle>
       <CRText style={styles.subline}>{t('auth.subline')}</CRText>
 
@@ -38,7 +40,8 @@ export function WelcomeMethods({ welcome }: { welcome: Welcome }) {
         label={t('auth.telegramSignIn')}
         sub={t(isInTelegram ? 'auth.openTelegramStart' : 'auth.telegramSub')}
         loading={isInTelegram}
-        disabled={busy !== null}
+        // Who closed the bot opens it again.
+        disabled={isBlocked()}
         onPress={() => void welcome.signInWithTelegram()}
       />
       <OrLine label={t('auth.orEmail')} />

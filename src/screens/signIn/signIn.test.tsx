@@ -6,6 +6,7 @@ import { withScreens } from '@/app/testScreens';
 import { SUPPORT_TELEGRAM_URL } from '@/core/config';
 import { storage } from '@/core/storage';
 import { simulated } from '@/platform/testing';
+import * as vpn from '@/vpn/useVpn';
 import { openApplication, press, typeInto } from './testNavigator';
 
 const mockScreen = (name: string) => {
@@ -28,6 +29,17 @@ async function askForCode(address = 'ann@example.org') {
 withScreens('Plans', 'DeviceLimit');
 
 describe('welcome', () => {
+  test('says that the service ended the session, and stops the tunnel that still runs', async () => {
+    const { session } = await openApplication({ isAuthenticated: true });
+    const disconnect = jest.fn(async () => undefined);
+    jest.spyOn(vpn, 'useVpnSession').mockReturnValue({ isConnected: true, disconnect } as never);
+    await act(() => session.signOutLocally());
+    await screen.findByText(/signed out by the service/);
+    await press('Disconnect VPN');
+    expect(disconnect).toHaveBeenCalled();
+    jest.restoreAllMocks();
+  });
+
   test('signs in with a code that is sent to the address', async () => {
     const { session, routes } = await openApplication();
     await type('   ');

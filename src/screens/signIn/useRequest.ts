@@ -10,7 +10,7 @@ export type RequestKind = 'email' | 'telegram' | 'guest' | 'apple';
 
 /**
  * One request of a sign-in screen at a time, and what came of it. Only the wait for Telegram, which can take
- * two minutes, gives way to another one.
+ * two minutes, gives way to another one, be it for Telegram again.
  */
 export function useRequest() {
   const { t } = useTranslation();
@@ -20,7 +20,7 @@ export function useRequest() {
 
   const run = async (kind: RequestKind, work: () => Promise<Notice | null>) => {
     const before = running.current?.kind;
-    if (before && (before !== 'telegram' || kind === 'telegram')) return;
+    if (before && before !== 'telegram') return;
     const request = { kind };
     running.current = request;
     setBusy(kind);
