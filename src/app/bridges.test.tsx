@@ -5,7 +5,10 @@ import { AuthContext } from '@/session/useAuth';
 import { ThemeProvider, useTheme } from '@/ui/theme';
 import { vpnMachine } from '@/vpn/vpnMachine';
 import * as widget from '@/vpn/widget';
-import { VpnNativeBridge, WidgetThemeBridge } from './bridges';
+import * as paymentStatus from '@/commerce/paymentStatus';
+import { appEvents } from '@/core/events';
+import * as alerts from '@/platform/alerts';
+import { OpenPaymentsBridge, VpnNativeBridge, WidgetThemeBridge } from './bridges';
 import * as deepLinks from '@/navigation/deepLinks';
 import { DeepLinkHandler } from './DeepLinkHandler';
 
@@ -71,4 +74,21 @@ test('the link that started the application acts once, however often the interfa
   await act(() => jest.advanceTimersByTimeAsync(10));
   simulated.world.links.emit('zavoruzazu://home');
   expect(follow.mock.calls.map(([link]) => link)).toEqual(['zavoruzazu://disconnect', 'zavoruzazu://home']);
+});
+
+test('a payment that went through while nobody looked is told at the start and on the way back', async () => {
+  const settle = jest.spyOn(paymentStatus, 'settleOpenPayments').mockResolvedValue(true);
+  const tell = jest.spyOn(alerts, 'showAlert').mockImplementation(() => undefined);
+  const session = { isAuthenticated: true, user: { id: '1' } } as unknown as AuthContextValue;
+  render(
+    <AuthContext.Provider value={session}>
+      <OpenPaymentsBridge />
+    </AuthContext.Provider>,
+  );
+  await act(() => jest.advanceTimersByTimeAsync(0));
+  expect(tell).toHaveBeenCalledWith(expect.stringContaining('previous payment went through'));
+  settle.mockResolvedValue(false);
+  appEvents.emit('YooKassaReturn', {});
+  await act(() => jest.advanceTimersByTimeAsync(0));
+  expect([settle.mock.calls.length, tell.mock.calls.length]).toEqual([2, 1]);
 });

@@ -23,6 +23,8 @@ export interface PaymentPollOptions {
   /** False for payments that leave the own subscription as it is. */
   invalidateSubscription?: boolean;
   onSuccess?: (payment: Payment) => void;
+  /** The backend has answered that the payment is still open; without it "pending" may also mean no answer. */
+  onOpen?: () => void;
 }
 
 export type PaymentOutcome = 'succeeded' | 'canceled' | 'pending';
@@ -32,7 +34,7 @@ export async function pollPaymentStatus(
   paymentId: string,
   options: PaymentPollOptions = {},
 ): Promise<PaymentOutcome> {
-  const { attempts = 3, signal, extraDevice, invalidateSubscription, onSuccess } = options;
+  const { attempts = 3, signal, extraDevice, invalidateSubscription, onSuccess, onOpen } = options;
   const account = await paymentAccount();
   if (!account) throw new Error('Войдите в исходный аккаунт для проверки оплаты');
   const journal = (extraDevice ? extraDeviceJournal : purchaseJournal)(account.ownerId);
@@ -62,6 +64,7 @@ export async function pollPaymentStatus(
       });
       return 'canceled';
     }
+    if (data?.status) onOpen?.();
   }
   if (attempts !== 1 && !signal?.aborted) {
     analyticsService.trackNow(

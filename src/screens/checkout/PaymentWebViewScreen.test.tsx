@@ -87,6 +87,13 @@ test.each([
   ['a bank that nothing opens', () => void web.shouldLoad(BANK)],
 ])('%s ends the payment only when it is unpaid', async (_name, fail) => {
   simulated.world.foreignApps = false;
+  const unanswered = await open();
+  ask.mockResolvedValueOnce({ success: false, error: 'Network Error' });
+  act(fail);
+  await wait(0);
+  expect(screen.getByText('Payment is still processing')).toBeTruthy();
+  unanswered.unmount();
+
   const first = await open();
   act(fail);
   await wait(0);

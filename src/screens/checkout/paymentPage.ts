@@ -78,13 +78,18 @@ export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exit
   }
 
   /** Asks, and acts on a final answer; false when there is none. */
-  async function settle(attempts: number | undefined, signal: AbortSignal): Promise<boolean> {
+  async function settle(
+    attempts: number | undefined,
+    signal: AbortSignal,
+    onOpen?: () => void,
+  ): Promise<boolean> {
     let payment: Payment | undefined;
     const outcome = await pollPaymentStatus(paymentId, {
       attempts,
       signal,
       extraDevice: paymentKind === 'extra_device',
       invalidateSubscription: paymentKind !== 'gift',
+      onOpen,
       onSuccess: (record) => {
         payment = record;
       },
@@ -137,8 +142,11 @@ export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exit
     while (running) await running;
     await check(async () => {
       state.set({ isChecking: true, feedback: null });
-      const isSettled = await settle(1, signal).catch(() => false);
-      if (!isSettled && !signal.aborted) finishWith('paymentErrorTitle', message);
+      let isUnpaid = false;
+      const isSettled = await settle(1, signal, () => (isUnpaid = true)).catch(() => false);
+      if (isSettled || signal.aborted) return;
+      if (isUnpaid) finishWith('paymentErrorTitle', message);
+      else show(PENDING);
     });
   }
 
