@@ -44,6 +44,9 @@ export const SWITCHES: Record<string, Switch> = {
   'slots-free': plan('Device slots free', (account) => {
     account.devices = account.devices.filter((one) => !one.clientDeviceId?.startsWith('other-device-'));
   }),
+  'deletion-completed': plan('Deletion completed', ({ deletion }) => {
+    if (deletion) deletion.status = 'completed';
+  }),
 
   'tokens-expire': service('Session', 'Expire access tokens', expireAccessTokens),
   'refresh-refused': service(
@@ -89,6 +92,11 @@ export const SWITCHES: Record<string, Switch> = {
     times: 2,
   }),
   'next-payment-failing': next('Payment fails (503)', { path: '/payments/yookassa/create/', status: 503 }),
+  'next-unlink-lost': next('Sign-in method is unlinked, answer is lost', {
+    path: '/account/identities/unlink/',
+    loseAnswer: true,
+    times: 2, // the client asks the fallback origin at once
+  }),
   'next-any-429': next('Any request: too many (429)', {
     path: '/',
     status: 429,

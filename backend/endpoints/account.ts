@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify';
-import { Backend, bodyOf, callerOf, ok, ownerOf, Refusal, requiredText, text } from '../http';
+import { Backend, bodyOf, Caller, callerOf, ok, Refusal, requiredText, text } from '../http';
 import { meRecord, userRecord } from '../records';
 import { closeSession, openSession, refreshSession } from '../sessions';
 import { createAccount, DeviceDetails, takeDeviceSlot } from '../accounts';
@@ -65,10 +65,10 @@ export function accountEndpoints(app: FastifyInstance, { state }: Backend): void
     return ok({});
   });
 
-  app.get('/account/deletion/', async (request) => ok(deletionRecord(callerOf(state, request).account)));
+  app.get('/account/deletion/', async (request) => ok(deletionRecord(deletableBy(callerOf(state, request)))));
 
   app.post('/account/deletion/', async (request) => {
-    const { account } = ownerOf(state, request);
+    const account = deletableBy(callerOf(state, request));
     if (bodyOf(request).confirm !== true)
       throw new Refusal(400, 'confirmation_required', 'Подтвердите удаление');
     account.deletion ??= { status: 'scheduled', due_at: inFuture(DELETION_DAYS * DAY), receipt: hex(32) };
@@ -77,6 +77,13 @@ export function accountEndpoints(app: FastifyInstance, { state }: Backend): void
 }
 
 const DELETION_DAYS = 30;
+
+/** A guest has the account alone; a member's session belongs to the owner's. */
+function deletableBy({ account, session }: Caller): Account {
+  if (session.role === 'child')
+    throw new Refusal(403, 'owner_required', 'Удалить аккаунт может только владелец');
+  return account;
+}
 
 function deletionRecord(account: Account) {
   return {

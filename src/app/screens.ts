@@ -9,6 +9,8 @@ export const SCREENS: { readonly [name in BuiltScreen]: () => ComponentType } = 
   Home: () => require('@/screens/home/HomeScreen').HomeScreen,
   Profile: () => require('@/screens/account/ProfileScreen').ProfileScreen,
   Settings: () => require('@/screens/settings/SettingsScreen').SettingsScreen,
+  Trust: () => require('@/screens/account/TrustScreen').TrustScreen,
+  AccountDeletion: () => require('@/screens/account/AccountDeletionScreen').AccountDeletionScreen,
   Locations: () => require('@/screens/locations/LocationsScreen').LocationsScreen,
   Register: () => require('@/screens/signIn/RegisterScreen').RegisterScreen,
   AccountAccess: () => require('@/screens/signIn/AccountAccessScreen').AccountAccessScreen,

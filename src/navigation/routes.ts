@@ -113,6 +113,8 @@ export const BUILT_SCREENS = [
   'Home',
   'Profile',
   'Settings',
+  'Trust',
+  'AccountDeletion',
   'Locations',
   'Register',
   'AccountAccess',

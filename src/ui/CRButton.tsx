@@ -12,7 +12,8 @@ import { useReducedMotion } from './useReducedMotion';
 export interface CRButtonProps {
   title: string;
   onPress?: () => void;
-  kind?: 'solid' | 'ink' | 'ghost' | 'soft';
+  /** "danger" for what can't be taken back. */
+  kind?: 'solid' | 'ink' | 'ghost' | 'soft' | 'danger';
   size?: 'lg' | 'md';
   icon?: IconName;
   disabled?: boolean;
@@ -89,6 +90,7 @@ function useKindColors() {
     ink: { fill: tokens.ink, text: tokens.paper, border: none },
     ghost: { fill: none, text: tokens.ink, border: tokens.lineStrong },
     soft: { fill: tokens.accentWash, text: tokens.accentInk, border: none },
+    danger: { fill: none, text: tokens.danger, border: tokens.danger },
   };
 }
 

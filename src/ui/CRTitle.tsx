@@ -10,12 +10,15 @@ interface CRTitleProps {
   size?: 'sm' | 'md' | 'lg' | 'xl';
   style?: StyleProp<TextStyle>;
   numberOfLines?: number;
+  /** Lets a screen reader jump to it. */
+  heading?: boolean;
 }
 
-export function CRTitle({ children, size = 'md', style, numberOfLines }: CRTitleProps) {
+export function CRTitle({ children, size = 'md', style, numberOfLines, heading }: CRTitleProps) {
   const { ink } = useRedesignTokens();
   return (
     <Text
+      role={heading ? 'heading' : undefined}
       numberOfLines={numberOfLines}
       textBreakStrategy={lineBreaksFor(style)}
       maxFontSizeMultiplier={size === 'lg' || size === 'xl' ? FONT_SCALE.display : undefined}

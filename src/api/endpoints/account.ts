@@ -14,7 +14,7 @@ import { resultOf } from './envelope';
 export interface AccountDeletionStatus {
   /** Days until an accepted deletion is carried out. */
   target_days: number;
-  request?: { status: string; due_at: string; receipt: string };
+  request?: { status: string; due_at?: string; receipt: string };
   apple_linked?: boolean;
 }
 

@@ -1,11 +1,17 @@
-import { act, fireEvent, screen, waitFor } from '@testing-library/react-native';
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react-native';
+import { apiService } from '@/api/apiService';
+import type { ApiResult } from '@/api/result';
 import { backendForTests, signInAsOwner } from '@/api/testBackend';
 import { storage } from '@/core/storage';
 import { navigateMainTab } from '@/navigation/navigate';
 import { openApplication, press, typeInto } from '@/screens/signIn/testNavigator';
+import { account } from '@/screens/testScreen';
 import type { SessionState } from '@/session/types';
 import { LOADING_USER, loadingSubscription } from '@/session/placeholders';
 import { subscription } from '@/session/testSession';
+import { AuthContext } from '@/session/useAuth';
+import { ThemeProvider } from '@/ui/theme';
+import { IdentityCard } from './IdentityCard';
 
 jest.mock('@/screens/home/HomeScreen', () => ({ HomeScreen: () => null }));
 
@@ -46,20 +52,22 @@ test('an owner takes another name; a failure keeps what was typed', async () => 
 });
 
 test('a name saved for one account never reaches the next', async () => {
-  const { session } = await openAsOwner();
+  const { user, updateUser } = account({}, { updateUser: jest.fn() });
+  let answer = (_: ApiResult) => {};
+  jest.spyOn(apiService, 'updateUserName').mockReturnValue(new Promise((resolve) => (answer = resolve)));
+  render(
+    <ThemeProvider>
+      <AuthContext.Provider value={account({}, { updateUser })}>
+        <IdentityCard user={user} isGuestView={false} canRename />
+      </AuthContext.Provider>
+    </ThemeProvider>,
+  );
   await press('Edit name');
-  await typeInto('Enter your name', 'Ann Lee');
-  const before = backend.state.requests.length;
-  fireEvent.press(screen.getByRole('button', { name: 'Save' }));
-  const next = { id: '99', name: 'Bob', email: 'bob@example.org' };
-  await act(async () => {
-    storage.invalidateSession();
-    session.set({ user: next });
-  });
-  await waitFor(() => expect(backend.state.requests.length).toBeGreaterThan(before));
-  await act(async () => new Promise((resolve) => setTimeout(resolve, 50)));
-  expect(session.store.get().user).toEqual(next);
-  screen.getByText('Bob');
+  await press('Save');
+  storage.invalidateSession();
+  await act(async () => answer({ success: true, data: { name: 'Ann Lee' } }));
+  expect(updateUser).not.toHaveBeenCalled();
+  jest.restoreAllMocks();
 });
 
 test('a member of another plan is told who manages it, and offered nothing that only the owner may do', async () => {

@@ -186,22 +186,29 @@ export function ProfileScreen() {
         />
       </Section>
 
-      {isMember ? null : (
-        <Section title={t('profile.securitySection')}>
-          <CRRow
-            icon="arrow-left-right"
-            label={t('profile.changeLoginMethod')}
-            sub={t('accountAccess.manageBindingsSub')}
-            onPress={saveAccount}
-          />
-          <CRRow
-            icon="clock"
-            label={t('payHistory.title')}
-            onPress={() => navigation.navigate('PayHistory')}
-            last
-          />
-        </Section>
-      )}
+      <Section title={t('profile.securitySection')}>
+        <CRRows
+          rows={[
+            {
+              icon: 'shield',
+              label: t('profile.securityPrivacy'),
+              sub: t('profile.securityPrivacySub'),
+              onPress: () => navigation.navigate('Trust'),
+            },
+            !isMember && {
+              icon: 'arrow-left-right',
+              label: t('profile.changeLoginMethod'),
+              sub: t('accountAccess.manageBindingsSub'),
+              onPress: saveAccount,
+            },
+            !isMember && {
+              icon: 'clock',
+              label: t('profile.payHistory'),
+              onPress: () => navigation.navigate('PayHistory'),
+            },
+          ]}
+        />
+      </Section>
 
       <Section title={t('profile.serviceSection')}>
         <CRRow

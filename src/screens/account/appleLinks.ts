@@ -1,2 +1,5 @@
 /** Where a subscription bought in the App Store is managed, also from another device. */
 export const APP_STORE_SUBSCRIPTIONS_URL = 'https://apps.apple.com/account/subscriptions';
+
+/** How to end an application's use of the Apple account. */
+export const APPLE_SIGN_IN_HELP_URL = 'https://support.apple.com/102571';
