@@ -16,6 +16,7 @@ import { DeepLinkHandler } from './DeepLinkHandler';
 import { startDelayedServices } from './delayedStart';
 import { HomeConnectionPreview } from '@/screens/home/HomeConnectionPreview';
 import { LaunchScreen } from './LaunchScreen';
+import { OfflineBanner } from './OfflineBanner';
 import { startupMark } from './startupMark';
 import { StatusBarScrim } from './StatusBarScrim';
 
@@ -49,6 +50,7 @@ export function AppContent({ keepHomeVisibleWhileLoading }: AppContentProps) {
       />
       <DeepLinkHandler />
       {authHydrating ? <InterimView>{fallback}</InterimView> : <Interface />}
+      {authHydrating || isTV ? null : <OfflineBanner />}
       {authHydrating || isTV ? null : <StatusBarScrim color={theme.background} />}
     </>
   );

@@ -17,6 +17,7 @@ const pressSwitch = (name: string) => user.press(screen.getByRole('switch', { na
 
 beforeEach(() => {
   jest.spyOn(apiService, 'getStreak').mockResolvedValue({ success: false, error: 'offline' });
+  jest.spyOn(apiService, 'getSupportTickets').mockResolvedValue({ success: true, data: [] });
 });
 afterEach(() => jest.restoreAllMocks());
 
@@ -57,6 +58,18 @@ test('a running tunnel takes local devices after a reconnect to the same place; 
   reconnect.mockResolvedValue(false);
   await agree();
   expect(showTab).toHaveBeenCalledWith('Home');
+});
+
+test.each([
+  [99, '99'],
+  [100, '99+'],
+])('%d unread replies show as %s', async (unreadForUser, shown) => {
+  jest
+    .spyOn(apiService, 'getSupportTickets')
+    .mockResolvedValue({ success: true, data: [{ id: 7, unreadForUser }] });
+  await open();
+  await screen.findByText(shown);
+  screen.getByText('New reply — open the chat');
 });
 
 test('the server row names the choice; without one it asks for it', async () => {

@@ -27,6 +27,7 @@ import { useAnalyticsChoice } from './useAnalyticsChoice';
 import { useBatteryExemption } from './useBatteryExemption';
 import { useConnectionSwitches } from './useConnectionSwitches';
 import { useServerChoice } from './useServerChoice';
+import { useSupportRow } from './useSupportRow';
 
 type Sheet = 'streak' | 'language' | 'logout';
 
@@ -41,6 +42,7 @@ export function SettingsScreen() {
   const { localNetwork, autoFailover, networkSwitch } = useConnectionSwitches(t);
   const battery = useBatteryExemption();
   const analytics = useAnalyticsChoice();
+  const support = useSupportRow(t);
   const logs = useSendDiagnosticLogs('settings');
   const [sheet, setSheet] = useState<Sheet | null>(null);
   const close = () => setSheet(null);
@@ -139,6 +141,7 @@ export function SettingsScreen() {
               sub: t(logs.sending ? 'diagnosticsReport.sending' : 'diagnosticsReport.buttonSub'),
               onPress: logs.sending ? undefined : () => void logs.send(),
             },
+            support,
             { icon: 'info', label: t('settings.aboutApp'), onPress: () => navigation.navigate('About') },
             isRouteAvailable('Trust') && {
               icon: 'shield-check',
