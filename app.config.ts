@@ -48,6 +48,8 @@ const config: ExpoConfig = {
         },
       },
     ],
+    // Without this it asks for the microphone too.
+    ['expo-image-picker', { microphonePermission: false }],
     ['expo-splash-screen', { image: './src/assets/brand/corvath-icon.png', backgroundColor: '#101418' }],
   ],
 };

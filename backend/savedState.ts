@@ -20,7 +20,8 @@ export function keepState(state: BackendState, file: string): () => void {
   }
   let written: Buffer | null = null;
   const save = () => {
-    const { control: _control, requests: _requests, ...lasting } = state;
+    // Uploaded files are too large to be copied every second.
+    const { control: _control, requests: _requests, files: _files, ...lasting } = state;
     const content = serialize({ shape, lasting });
     if (written?.equals(content)) return;
     // Renamed into place: a stop in the middle leaves the last whole file.

@@ -5,6 +5,8 @@ import { now } from '../plans';
 import { Account, BackendState, newId, Ticket } from '../state';
 
 const MAX_BYTES = 26_214_400;
+const ANSWER_DELAY_MS = 4000;
+const FIRST_ANSWER = 'Здравствуйте! Получили ваше сообщение, уже смотрим.';
 
 /** Conversations with the support desk. */
 export function supportEndpoints(app: FastifyInstance, { state }: Backend): void {
@@ -26,6 +28,7 @@ export function supportEndpoints(app: FastifyInstance, { state }: Backend): void
     };
     account.messaging.tickets.push(ticket);
     addMessage(state, ticket, 'user', text(body, 'text'));
+    answerSoon(state, ticket);
     return ok(ticketRecord(ticket));
   });
 
@@ -45,6 +48,7 @@ export function supportEndpoints(app: FastifyInstance, { state }: Backend): void
       ids.map((id) => attachmentRecord(state, request, id)),
     );
     ticket.status = 'open';
+    answerSoon(state, ticket);
     return ok(ticketRecord(ticket));
   });
 
@@ -97,9 +101,22 @@ export function replyFromSupport(state: BackendState, account: Account, words: s
     };
     tickets.push(ticket);
   }
+  answer(state, ticket, words);
+}
+
+function answer(state: BackendState, ticket: Ticket, words: string): void {
   addMessage(state, ticket, 'agent', words);
   ticket.status = 'answered';
   ticket.unreadForUser += 1;
+}
+
+/** The first message of a conversation gets an answer by itself, unless somebody was quicker. */
+function answerSoon(state: BackendState, ticket: Ticket): void {
+  const answerIfWaiting = () => {
+    const isAnswered = ticket.messages.some(({ senderType }) => senderType === 'agent');
+    if (ticket.status === 'open' && !isAnswered) answer(state, ticket, FIRST_ANSWER);
+  };
+  setTimeout(answerIfWaiting, ANSWER_DELAY_MS).unref();
 }
 
 function addMessage(

@@ -11,6 +11,8 @@ export interface RequestOptions {
   /** Milliseconds; 15000 unless stated. */
   timeout?: number;
   signal?: AbortSignal;
+  /** Called with every piece of the body that got through. */
+  onUploadProgress?: () => void;
   baseURL?: string;
   /** The request, its resends and its answer count only while the session epoch has this value. */
   _requiredSessionEpoch?: number;
@@ -69,6 +71,7 @@ export async function exchange(request: BackendRequest): Promise<ApiResponse> {
       headers: { ...request.headers, 'Content-Type': contentTypeOf(request.body) },
       timeout: request.timeout,
       signal: request.signal,
+      onUploadProgress: request.onUploadProgress,
     });
     return { status, data };
   } catch (error) {

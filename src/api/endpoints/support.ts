@@ -6,6 +6,8 @@ import type { FileReference } from '@/platform/formParts/types';
 
 import { resultOf } from './envelope';
 
+const UPLOAD_STALL_MS = 30_000;
+
 /** As the backend sends it; ids are compared as text. */
 export interface SupportTicket {
   id: string | number;
@@ -96,20 +98,38 @@ export async function markSupportTicketRead(ticketId: string | number): Promise<
   await api.post(apiPath`/support/tickets/${ticketId}/read/`).catch(() => undefined);
 }
 
-export function uploadSupportAttachment(
+/** Takes as long as pieces of the file get through, and is never repeated by itself. */
+export async function uploadSupportAttachment(
   ticketId: string | number,
   file: FileReference,
 ): Promise<ApiResult<{ id: string | number }>> {
-  return resultOf(
+  const stalled = new AbortController();
+  let timer: ReturnType<typeof setTimeout>;
+  const wait = () => {
+    clearTimeout(timer);
+    timer = setTimeout(() => stalled.abort(), UPLOAD_STALL_MS);
+  };
+  const answer = await resultOf(
     async () => {
       const form = new FormData();
       form.append('ticket_id', String(ticketId));
       await formParts.appendFile(form, 'file', file);
-      return api.post('/support/attachments/', form, { timeout: 30_000 });
+      wait();
+      return api.request({
+        method: 'POST',
+        path: '/support/attachments/',
+        body: form,
+        timeout: 0,
+        signal: stalled.signal,
+        onUploadProgress: wait,
+        _fallbackTried: true,
+      });
     },
     undefined,
     'Неверный формат вложения поддержки',
   );
+  clearTimeout(timer!);
+  return answer;
 }
 
 function listOnly<T>(data: unknown): T[] | undefined {

@@ -2,6 +2,7 @@ import { createEmitter } from '@/tools/emitter';
 import { createStore } from '@/tools/store';
 import type { AppStateStatus } from '../appState/types';
 import type { NetworkState } from '../network/types';
+import type { PickAnswer } from '../pickers/types';
 import type { Controls } from './controls';
 
 export const WIFI: NetworkState = {
@@ -31,6 +32,8 @@ export const world = {
   announced: [] as string[],
   copied: null as string | null,
   shared: [] as { title?: string; message: string; url?: string }[],
+  /** What the next pickers answer, in place of asking. */
+  pickAnswers: [] as PickAnswer[],
   controls: {} as Record<string, Controls>,
 };
 
@@ -63,4 +66,5 @@ export function resetWorld(): void {
   world.announced.length = 0;
   world.copied = null;
   world.shared.length = 0;
+  world.pickAnswers.length = 0;
 }

@@ -23,6 +23,10 @@ const device = {
   fontScale: (fontScale: number) => world.appearance.set((settings) => ({ ...settings, fontScale })),
   colorScheme: (colorScheme: 'light' | 'dark' | null) =>
     world.appearance.set((settings) => ({ ...settings, colorScheme })),
+  /** The user closes the next picker without a choice, or keeps the camera or gallery closed. */
+  cancelNextPick: () => void world.pickAnswers.push({ status: 'cancelled' }),
+  refuseNextPick: () =>
+    void world.pickAnswers.push({ status: 'failed', code: 'permission', message: 'Not allowed' }),
   reduceMotion: (reduceMotion: boolean) =>
     world.appearance.set((settings) => ({ ...settings, reduceMotion })),
 

@@ -4,6 +4,7 @@ import { useTranslation } from '@/i18n/useTranslation';
 import { Text, TextInput } from '@/platform/text';
 import { useStore, type Store } from '@/tools/store';
 import { fade, useAnimatedValue } from '@/ui/animation';
+import { triggerHaptic } from '@/ui/haptics';
 import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
 import { FONT_SCALE, Fonts } from '@/ui/tokens';
@@ -17,20 +18,38 @@ interface ComposerProps {
   onSend: () => void;
   isReporting: boolean;
   onReport: () => void;
+  hasAttachment: boolean;
+  /** A line of its own shows that a file is on its way. */
+  isUploading: boolean;
+  onAttach: () => void;
 }
 
 const MAX_LENGTH = 5000;
 const COUNTED_FROM = 4500;
 
 /** The only part of the chat that is drawn anew with every letter. */
-export function Composer({ draft, onType, isSending, onSend, isReporting, onReport }: ComposerProps) {
+export function Composer(props: ComposerProps) {
+  const { draft, onType, isSending, onSend, isReporting, onReport, hasAttachment, isUploading, onAttach } =
+    props;
   const { t } = useTranslation();
   const { card, line, ink, inkDim, inkSoft, accent } = useRedesignTokens();
   const text = useStore(draft);
-  const canSend = text.trim() !== '';
+  const canSend = hasAttachment || text.trim() !== '';
   const isReportOff = isSending || isReporting;
   return (
     <View style={styles.row}>
+      <ScaleButton
+        label={t('supportChat.attachFileTitle')}
+        disabled={isSending}
+        onPress={() => {
+          Keyboard.dismiss();
+          triggerHaptic('selection');
+          onAttach();
+        }}
+        style={[styles.tool, { opacity: isSending ? 0.48 : 1 }]}
+      >
+        <SvgIcon name="paperclip" size={21} color={inkSoft} />
+      </ScaleButton>
       <ScaleButton
         label={t('supportChat.diagnosticsButton')}
         disabled={isReportOff}
@@ -38,7 +57,7 @@ export function Composer({ draft, onType, isSending, onSend, isReporting, onRepo
           Keyboard.dismiss();
           onReport();
         }}
-        style={{ opacity: isReportOff ? 0.48 : 1 }}
+        style={[styles.tool, { opacity: isReportOff ? 0.48 : 1 }]}
       >
         <SvgIcon name="activity" size={21} color={inkSoft} />
       </ScaleButton>
@@ -67,7 +86,7 @@ export function Composer({ draft, onType, isSending, onSend, isReporting, onRepo
           onPress={onSend}
           style={{ backgroundColor: accent }}
         >
-          {isSending ? (
+          {isSending && !isUploading ? (
             <ActivityIndicator size="small" color="#FFFFFF" />
           ) : (
             <SvgIcon name="send" size={19} color="#FFFFFF" />
@@ -91,6 +110,8 @@ function Dimmed({ isOn, children }: { isOn: boolean; children: ReactNode }) {
 
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'flex-end', gap: 4 },
+  // Two of them and the field fit on a narrow phone.
+  tool: { width: 40 },
   field: {
     flex: 1,
     minWidth: 0,

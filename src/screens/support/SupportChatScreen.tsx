@@ -14,6 +14,8 @@ import { AccountActionDialog } from '@/ui/AccountActionDialog';
 import { CRListScreen } from '@/ui/CRListScreen';
 import { CRText } from '@/ui/CRText';
 import { openAttachmentOutside } from './attachmentAddress';
+import { AttachmentLine } from './AttachmentLine';
+import { AttachSheet } from './AttachSheet';
 import { ChatHeader } from './ChatHeader';
 import { ChatPlaceholder, ClosedBanner, ErrorBanner, QuickReplies } from './chatNotes';
 import type { OpenAttachment } from './ChatRow';
@@ -22,6 +24,7 @@ import { activeTicketOf, createConversation, type Conversation } from './convers
 import { ImageViewer } from './ImageViewer';
 import { MessageList } from './MessageList';
 import { TicketActions } from './TicketActions';
+import { useAttachment } from './useAttachment';
 import { useDiagnosticsOffer } from './useDiagnosticsOffer';
 
 const POLL_MS = 10_000;
@@ -37,6 +40,8 @@ export function SupportChatScreen() {
   const report = useDiagnosticsOffer(conversation);
   const [areActionsOpen, setActionsOpen] = useState(false);
   const { viewed, openAttachment, closeViewer } = useAttachmentViewer(conversation);
+
+  const attachment = useAttachment(conversation);
 
   const closeTicket = async () => {
     await conversation.close();
@@ -70,13 +75,21 @@ export function SupportChatScreen() {
                     <CRText>{report.status}</CRText>
                   </View>
                 ) : null}
+                <AttachmentLine attachment={attachment} />
                 <Composer
                   draft={conversation.draft}
                   onType={conversation.type}
                   isSending={isSending}
-                  onSend={() => void conversation.sendText(conversation.draft.get())}
+                  onSend={() =>
+                    void (attachment.picked
+                      ? attachment.send()
+                      : conversation.sendText(conversation.draft.get()))
+                  }
                   isReporting={report.isSending}
                   onReport={report.ask}
+                  hasAttachment={attachment.picked !== null}
+                  isUploading={attachment.isUploading}
+                  onAttach={attachment.openSheet}
                 />
               </>
             )}
@@ -101,6 +114,7 @@ export function SupportChatScreen() {
             onClose={report.dismiss}
             onConfirm={report.confirm}
           />
+          <AttachSheet attachment={attachment} isSending={isSending} />
           {viewed ? <ImageViewer address={viewed} onClose={closeViewer} /> : null}
         </>
       }

@@ -185,6 +185,39 @@ export function createConversation() {
     });
   }
 
+  /** The file goes up first, then the message that carries it. True when both arrived. */
+  async function sendFile(
+    upload: (ticket: SupportTicket) => Promise<SupportTicket['id'] | null>,
+    firstMessage: { text: string; subject: string },
+  ): Promise<boolean> {
+    let isSent = false;
+    await whileLocked(async () => {
+      const typed = draft.get();
+      const isSameSession = storage.sameSession();
+      let ticket = activeTicket();
+      if (!ticket) {
+        const made = await delivery.createTicket(firstMessage.text, firstMessage.subject);
+        if (!isSameSession()) return;
+        if (!made.success) return fail('supportChat.createTicketFailed');
+        ticket = made.data;
+        showTicket(ticket);
+      }
+      const attachmentId = await upload(ticket);
+      if (!isSameSession()) return;
+      if (attachmentId === null) return fail('supportChat.uploadFailed');
+      const answer = await delivery.sendMessage(ticket, typed.trim(), [attachmentId], store.get().messages);
+      if (!isSameSession()) return;
+      if (!answer.success) return fail('supportChat.sendError');
+      isSent = true;
+      showTicket(answer.data);
+      if (draft.get() === typed) draft.set('');
+      await loadMessages(answer.data);
+      patch({ sent: store.get().sent + 1 });
+      triggerHaptic('success');
+    });
+    return isSent;
+  }
+
   async function close(): Promise<void> {
     const ticket = activeTicket();
     if (!ticket || store.get().isClosing) return;
@@ -206,6 +239,7 @@ export function createConversation() {
     refresh,
     poll,
     sendText,
+    sendFile,
     close,
     type(text: string): void {
       draft.set(text);

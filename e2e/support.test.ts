@@ -1,0 +1,71 @@
+import { onDevice, Stage } from './device';
+import { readyPhone, shows } from './home';
+import { turnSwitch } from '../backend/switches';
+
+let stage: Stage;
+beforeAll(async () => {
+  stage = await Stage.set();
+});
+afterAll(() => stage.strike());
+beforeEach(() => stage.newPhone());
+
+const tickets = () => [...stage.backend.state.accounts.values()].at(-1)!.messaging.tickets;
+
+test('a question gets its answer; a closed ticket gives way to a new one', async () => {
+  const page = await readyPhone(stage);
+  await onDevice(page, (device) => device.openLink('zavoruzazu://support'));
+  await page.getByRole('button', { name: "VPN won't connect" }).click();
+  await shows(page, /Получили ваше сообщение/);
+  await page.getByRole('button', { name: 'Ticket actions' }).click();
+  await page.getByRole('button', { name: 'Close ticket' }).click();
+  await shows(page, 'Ticket closed');
+  await page.getByRole('button', { name: 'New ticket' }).click();
+  await page.getByRole('button', { name: 'Payment question' }).click();
+  await page.getByRole('button', { name: 'Ticket actions' }).waitFor();
+  expect(tickets()).toMatchObject([
+    { subject: "VPN won't connect", status: 'closed', unreadForUser: 0 },
+    { subject: 'Payment question', status: 'open' },
+  ]);
+});
+
+test('an unread answer shows on the home tab until it was read', async () => {
+  const page = await readyPhone(stage);
+  turnSwitch(stage.backend.state, 'support-reply');
+  await onDevice(page, (device) => {
+    device.background();
+    device.foreground();
+  });
+  await page.getByText('Support replied').click();
+  await shows(page, /Проверили, всё готово/);
+  await page.getByRole('button', { name: 'Back to support' }).click();
+  await page.getByText('Support replied').waitFor({ state: 'detached' });
+});
+
+test('a text that fails is back in the field; a picture goes up, a file over 25 MB does not', async () => {
+  const page = await readyPhone(stage);
+  await onDevice(page, (device) => device.openLink('zavoruzazu://support'));
+  const field = page.getByLabel('Message...');
+  const send = page.getByRole('button', { name: 'Send', exact: true });
+  stage.backend.state.control.faults.push({ path: '/support/tickets/', method: 'POST', status: 503 });
+  await field.fill('Nothing opens');
+  await send.click();
+  await shows(page, 'Could not create ticket');
+  expect(await field.inputValue()).toBe('Nothing opens');
+
+  const attach = async (name: string, mimeType: string, size: number) => {
+    const chooser = page.waitForEvent('filechooser');
+    await page.getByRole('button', { name: 'Attach file' }).click();
+    await page.getByRole('button', { name: /^Files/ }).click();
+    await (await chooser).setFiles({ name, mimeType, buffer: Buffer.alloc(size) });
+  };
+  await attach('film.mp4', 'video/mp4', 26_214_401);
+  await shows(page, 'The file is larger than 25 MB. Choose a smaller file.');
+  await attach('screen.png', 'image/png', 26_214_400);
+  await send.click();
+  await page.getByRole('button', { name: 'screen.png' }).waitFor();
+  expect(await field.inputValue()).toBe('');
+  expect(tickets()[0]!.messages.at(1)).toMatchObject({
+    text: 'Nothing opens',
+    attachments: [{ kind: 'image', size: 26_214_400 }],
+  });
+});

@@ -1,0 +1,22 @@
+export interface PickedFile {
+  /** Readable by this application. */
+  uri: string;
+  fileName?: string;
+  /** Bytes. */
+  fileSize?: number;
+  /** MIME type. */
+  type?: string;
+}
+
+/** "permission" is the code of a camera or gallery that the user keeps closed. */
+export type PickAnswer =
+  | { status: 'picked'; file: PickedFile }
+  | { status: 'cancelled' }
+  | { status: 'failed'; code: string; message: string };
+
+export type PickSource = 'camera' | 'gallery' | 'files';
+
+export interface Pickers {
+  /** One photo, one photo or video, or one file of any kind. Fails when the picker can't be opened. */
+  pick(source: PickSource): Promise<PickAnswer>;
+}

@@ -1,0 +1,71 @@
+import { act, screen, userEvent, waitFor } from '@testing-library/react-native';
+import { apiService } from '@/api/apiService';
+import type { SupportTicket } from '@/api/endpoints/support';
+import { pickers } from '@/platform/pickers';
+import type { PickAnswer } from '@/platform/pickers/types';
+import { account, renderScreen } from '../testScreen';
+import { SupportChatScreen } from './SupportChatScreen';
+
+const user = userEvent.setup();
+const TICKET: SupportTicket = { id: 42, status: 'open' };
+const LIMIT = 26_214_400;
+const file = (fileSize?: number): PickAnswer => ({
+  status: 'picked',
+  file: { uri: 'file:///log.txt', fileName: 'log.txt', fileSize, type: 'text/plain' },
+});
+
+async function choose(answer: PickAnswer, source = /^Files/) {
+  jest.spyOn(pickers, 'pick').mockResolvedValueOnce(answer);
+  const before = jest.mocked(pickers.pick).mock.calls.length;
+  await user.press(screen.getByRole('button', { name: 'Attach file' }));
+  await user.press(screen.getByRole('button', { name: source }));
+  await waitFor(() => expect(pickers.pick).toHaveBeenCalledTimes(before + 1));
+  await act(async () => undefined);
+}
+const send = () => user.press(screen.getByRole('button', { name: 'Send' }));
+
+beforeEach(async () => {
+  jest.spyOn(apiService, 'getSupportMessages').mockResolvedValue({ success: true, data: [] });
+  jest.spyOn(apiService, 'markSupportTicketRead').mockResolvedValue();
+  jest.spyOn(apiService, 'createSupportTicket').mockResolvedValue({ success: true, data: TICKET });
+  jest.spyOn(apiService, 'uploadSupportAttachment').mockResolvedValue({ success: true, data: { id: 7 } });
+  jest.spyOn(apiService, 'sendSupportMessage').mockResolvedValue({ success: true, data: TICKET });
+  await renderScreen('SupportChat', SupportChatScreen, account(), { forceNew: true });
+});
+afterEach(() => jest.restoreAllMocks());
+
+test('a file begins a conversation; when only its message failed it does not go up again', async () => {
+  await choose(file(LIMIT));
+  jest
+    .mocked(apiService.sendSupportMessage)
+    .mockResolvedValueOnce({ success: false, httpStatus: 500, error: 'Busy' });
+  await send();
+  await screen.findByText('Could not send message');
+  screen.getByText('log.txt');
+  await send();
+  await waitFor(() => expect(screen.queryByText('log.txt')).toBeNull());
+
+  expect(apiService.createSupportTicket).toHaveBeenCalledTimes(1);
+  expect(apiService.createSupportTicket).toHaveBeenCalledWith('📎 Attached a media file', 'Media file');
+  expect(apiService.uploadSupportAttachment).toHaveBeenCalledTimes(1);
+  expect(jest.mocked(apiService.sendSupportMessage).mock.calls).toEqual([
+    [42, '', [7]],
+    [42, '', [7]],
+  ]);
+
+  await choose(file());
+  await send();
+  await waitFor(() => expect(apiService.uploadSupportAttachment).toHaveBeenCalledTimes(2));
+});
+
+test.each<[string, PickAnswer, RegExp, string | null]>([
+  ['too large', file(LIMIT + 1), /^Files/, 'The file is larger than 25 MB. Choose a smaller file.'],
+  ['refused', { status: 'failed', code: 'permission', message: '' }, /^Camera/, 'Camera access required'],
+  ['broken', { status: 'failed', code: 'no_file', message: '' }, /^Gallery/, 'Could not attach file'],
+  ['cancelled', { status: 'cancelled' }, /^Gallery/, null],
+])('a pick that is %s attaches nothing', async (_, answer, source, text) => {
+  await choose(answer, source);
+  expect(screen.queryByText('log.txt')).toBeNull();
+  if (text) screen.getByText(text);
+  else expect(screen.queryByRole('alert')).toBeNull();
+});
