@@ -31,7 +31,8 @@ export const LocationRow = memo(function LocationRow(props: LocationRowProps) {
   const { ink, inkSoft, inkDim, accent } = useRedesignTokens();
   const isRefused = !isUsable(item);
   const isDimmed = isLocked || isRefused;
-  const rowStyle = useRowStyle({ first, last, isDimmed, isHighlighted: isSelected && !isDimmed });
+  const isMarked = isSelected && !isDimmed;
+  const rowStyle = useRowStyle({ first, last, isDimmed, isHighlighted: isMarked });
   const title = getLocationTitle(item);
   const isMeasured = item.ping !== undefined && !isRefused;
   const ping = isMeasured ? `${item.ping} ${t('common.ms')}` : isPinging && !isRefused ? '...' : '';
@@ -56,20 +57,18 @@ export const LocationRow = memo(function LocationRow(props: LocationRowProps) {
             {title}
           </Text>
           {refusal ? <Text style={[styles.note, { color: inkSoft }]}>{refusal}</Text> : null}
-          {item.isLte || ping ? (
+          {item.isLte || ping || isMarked ? (
             <View style={styles.details}>
               {item.isLte ? (
                 <Text style={[styles.note, { color: inkSoft }]}>{t('locations.lteLocation')}</Text>
               ) : null}
               {ping ? <CRChip tone={pingTone(item.ping)}>{ping}</CRChip> : null}
+              {/* Beside the title it would break long names. */}
+              {isMarked ? <CRSelectionMark selected /> : null}
             </View>
           ) : null}
         </View>
-        {isRefused ? null : isLocked ? (
-          <SvgIcon name="lock" size={18} color={inkDim} />
-        ) : isSelected ? (
-          <CRSelectionMark selected />
-        ) : null}
+        {isLocked && !isRefused ? <SvgIcon name="lock" size={18} color={inkDim} /> : null}
       </Pressable>
       {isLocked ? null : (
         <Pressable
