@@ -1,7 +1,7 @@
 import { dateText } from '@/tools/dates';
 import { asRecord, firstPresent, textOf, withoutAbsent, type JsonRecord } from '@/tools/jsonRecord';
 import type { AccountSession, MobileMe, SessionRole, Subscription } from '@/core/records';
-import { storage } from '@/core/storage';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { computeDaysLeftFromExpiresAt, normalizeSubscription } from '@/core/subscription';
 import { normalizeUser } from '@/core/userRecord';
 
@@ -32,7 +32,9 @@ export async function persistMobileSessionTokens(answer: unknown): Promise<strin
   const refreshToken = textOf(firstPresent(data, ['refreshToken', 'refresh_token'])).trim();
   // A refresh token alone would take the place of the one that belongs to the session still running.
   if (!accessToken) return undefined;
-  await storeTokens(accessToken, refreshToken);
+  // A process that ends before the session has changed leaves the wipe to the next start.
+  const noted = storage.setString(APP_STORAGE_KEYS.unfinishedSignIn, 'true').catch(() => undefined);
+  await Promise.all([noted, storeTokens(accessToken, refreshToken)]);
   return accessToken;
 }
 

@@ -58,6 +58,8 @@ export const ACCOUNT_KEYS = {
   guestMode: '@corvath:guest_mode',
   userRole: '@corvath:user_role',
   identityPending: '@corvath:identity_pending',
+  /** New tokens are stored while the account before them isn't wiped yet. */
+  unfinishedSignIn: '@corvath:unfinished_sign_in',
   telegramAuthMode: '@corvath:telegram_auth_mode',
   signInRequestedAt: '@corvath:sign_in_requested_at',
   trialStart: '@corvath:trial_start',

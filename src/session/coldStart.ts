@@ -32,6 +32,10 @@ export function coldStart(session: Session): ColdStart {
   /** Tells whom the backend is to be asked about: a guest, an account (false), or nobody (null). */
   async function restore(): Promise<boolean | null> {
     const same = session.sameAccount();
+    if (await readFlag(APP_STORAGE_KEYS.unfinishedSignIn)) {
+      await session.clearAccountData();
+      if (!same()) return null;
+    }
     const [accessToken, refreshToken, guestMode, storedRole, snapshot] = await Promise.all([
       storage.getAuthToken(),
       storage.getRefreshToken(),

@@ -1,3 +1,4 @@
+import { persistMobileSessionTokens } from '@/api/accountRecords';
 import { getDeviceId } from '@/core/identity';
 import { loadOfflineSession, saveOfflineSession } from '@/core/offlineSession';
 import { queryClient } from '@/queries/queryClient';
@@ -503,6 +504,18 @@ describe('start', () => {
     expect(session.getValue()).toMatchObject({ isAuthenticated: false, authHydrating: false });
     expect(api.registerAppUser).not.toHaveBeenCalled();
     expect(await storage.getAuthToken()).toBeNull();
+  });
+
+  test('a sign-in that the end of the process cut short is not shown under the account before it', async () => {
+    await storeSession();
+    await storage.setVlessUriById({ de: 'vless://secret-of-ann' });
+    await persistMobileSessionTokens({ accessToken: jwt(3600, 'of Bob') });
+    const { session } = testSession();
+    start(session);
+    await settle();
+    expect(session.getValue().isAuthenticated).toBe(true);
+    expect(session.getValue().user).not.toMatchObject(ANN);
+    expect(await storage.getVlessUriById()).toEqual({});
   });
 
   test('offline, the account comes from the device', async () => {

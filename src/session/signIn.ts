@@ -87,7 +87,11 @@ export function signIn(session: Session): SignIn {
         await Promise.all([
           writeFlag(APP_STORAGE_KEYS.guestMode, false),
           storage.setString(APP_STORAGE_KEYS.userRole, role),
-          removeEach([APP_STORAGE_KEYS.trialStart, APP_STORAGE_KEYS.identityPending]),
+          removeEach([
+            APP_STORAGE_KEYS.trialStart,
+            APP_STORAGE_KEYS.identityPending,
+            APP_STORAGE_KEYS.unfinishedSignIn,
+          ]),
         ]);
         const subscription = normalizeSubscription(answer.data.subscription);
         await session.applySubscriptionToState(subscription);
