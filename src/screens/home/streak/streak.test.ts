@@ -1,7 +1,7 @@
 import { apiService } from '@/api/apiService';
 import { storage } from '@/core/storage';
 import { simulated } from '@/platform/testing';
-import { loadStreak, NO_STREAK, readStoredStreak, weekOf, type Streak } from './streak';
+import { loadStreak, NO_STREAK, pingStreak, readStoredStreak, weekOf, type Streak } from './streak';
 import { createStreakTracker } from './streakTracker';
 
 const five: Streak = { ...NO_STREAK, current: 5, best: 9, state: 'active' };
@@ -40,6 +40,19 @@ test('a connected device reports each local day once', async () => {
   jest.setSystemTime(new Date(2026, 2, 10, 0, 1));
   await pingToday();
   expect(ping).toHaveBeenCalledTimes(2);
+});
+
+test('a day that the backend did not take is reported again', async () => {
+  const report = jest
+    .spyOn(apiService, 'pingStreak')
+    .mockResolvedValueOnce({ success: false, error: 'Network Error' })
+    .mockResolvedValue({ success: true, data: five });
+  const tracker = createStreakTracker({ load: loadStreak, ping: pingStreak, readStored: readStoredStreak });
+  await tracker.pingToday();
+  await tracker.pingToday();
+  await tracker.pingToday();
+  expect(report).toHaveBeenCalledTimes(2);
+  expect(tracker.get().streak).toEqual(five);
 });
 
 test.each<[string, Partial<Streak>, string]>([

@@ -23,9 +23,11 @@ export function loadStreak(): Promise<Streak> {
   return keep(apiService.getStreak());
 }
 
-/** Tells the backend that the VPN is on today. */
-export function pingStreak(): Promise<Streak> {
-  return keep(apiService.pingStreak());
+/** Tells the backend that the VPN is on today. Fails when it didn't take that, or the day would be lost. */
+export async function pingStreak(): Promise<Streak> {
+  const answer = await apiService.pingStreak();
+  if (!answer.success) throw new Error(answer.error);
+  return keep(Promise.resolve(answer));
 }
 
 /** What the backend answered, or else what it said last. */
