@@ -325,7 +325,6 @@ export const arStrings: StringTable = {
     loading: 'جارٍ تحميل المواقع...',
     empty: 'لا توجد نتائج',
     lteOnlyCellular: 'مواقع LTE تعمل على بيانات الجوال فقط',
-    notInThisVersion: 'غير متاح في هذا الإصدار',
     needsSubscription: 'تحتاج إلى خطة لاختيار المواقع.',
     lteSection: 'LTE',
     defaultServerName: 'خادم',

@@ -320,7 +320,6 @@ export const deStrings: StringTable = {
     loading: 'Standorte werden geladen...',
     empty: 'Nichts gefunden',
     lteOnlyCellular: 'LTE-Standorte funktionieren nur über mobile Daten',
-    notInThisVersion: 'In dieser Version nicht verfügbar',
     needsSubscription: 'Um Standorte zu wählen, brauchst du einen Tarif.',
     lteSection: 'LTE',
     defaultServerName: 'Server',

@@ -316,7 +316,6 @@ export const esStrings: StringTable = {
     loading: 'Cargando ubicaciones...',
     empty: 'Sin resultados',
     lteOnlyCellular: 'Las ubicaciones LTE solo funcionan con datos móviles',
-    notInThisVersion: 'No disponible en esta versión',
     needsSubscription: 'Necesitas un plan para elegir ubicaciones.',
     lteSection: 'LTE',
     defaultServerName: 'Servidor',

@@ -317,7 +317,6 @@ export const faStrings: StringTable = {
     loading: 'در حال بارگیری موقعیت‌ها...',
     empty: 'چیزی یافت نشد',
     lteOnlyCellular: 'موقعیت‌های LTE فقط با اینترنت همراه کار می‌کنند',
-    notInThisVersion: 'در این نسخه در دسترس نیست',
     needsSubscription: 'برای انتخاب موقعیت به یک پلن نیاز دارید.',
     lteSection: 'LTE',
     defaultServerName: 'سرور',

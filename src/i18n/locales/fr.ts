@@ -321,7 +321,6 @@ export const frStrings: StringTable = {
     loading: 'Chargement des emplacements...',
     empty: 'Aucun résultat',
     lteOnlyCellular: 'Les emplacements LTE fonctionnent uniquement avec les données mobiles',
-    notInThisVersion: 'Indisponible dans cette version',
     needsSubscription: 'Il vous faut un forfait pour choisir un emplacement.',
     lteSection: 'LTE',
     defaultServerName: 'Serveur',

@@ -316,7 +316,6 @@ export const hiStrings: StringTable = {
     loading: 'लोकेशन लोड हो रही हैं...',
     empty: 'कुछ नहीं मिला',
     lteOnlyCellular: 'LTE लोकेशन केवल मोबाइल डेटा पर काम करती हैं',
-    notInThisVersion: 'इस संस्करण में उपलब्ध नहीं',
     needsSubscription: 'लोकेशन चुनने के लिए प्लान ज़रूरी है।',
     lteSection: 'LTE',
     defaultServerName: 'सर्वर',

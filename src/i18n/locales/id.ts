@@ -320,7 +320,6 @@ export const idStrings: StringTable = {
     loading: 'Memuat lokasi...',
     empty: 'Tidak ditemukan',
     lteOnlyCellular: 'Lokasi LTE hanya berfungsi dengan data seluler',
-    notInThisVersion: 'Tidak tersedia di versi ini',
     needsSubscription: 'Anda memerlukan paket untuk memilih lokasi.',
     lteSection: 'LTE',
     defaultServerName: 'Server',

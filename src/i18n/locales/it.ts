@@ -316,7 +316,6 @@ export const itStrings: StringTable = {
     loading: 'Caricamento delle posizioni...',
     empty: 'Nessun risultato',
     lteOnlyCellular: 'Le posizioni LTE funzionano solo con i dati mobili',
-    notInThisVersion: 'Non disponibile in questa versione',
     needsSubscription: 'Serve un piano per scegliere le posizioni.',
     lteSection: 'LTE',
     defaultServerName: 'Server',

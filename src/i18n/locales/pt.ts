@@ -316,7 +316,6 @@ export const ptStrings: StringTable = {
     loading: 'Carregando locais...',
     empty: 'Nada encontrado',
     lteOnlyCellular: 'Os locais LTE só funcionam com dados móveis',
-    notInThisVersion: 'Não disponível nesta versão',
     needsSubscription: 'É preciso ter um plano para escolher locais.',
     lteSection: 'LTE',
     defaultServerName: 'Servidor',

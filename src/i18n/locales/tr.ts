@@ -318,7 +318,6 @@ export const trStrings: StringTable = {
     loading: 'Konumlar yükleniyor...',
     empty: 'Sonuç bulunamadı',
     lteOnlyCellular: 'LTE konumları yalnızca mobil veriyle çalışır',
-    notInThisVersion: 'Bu sürümde kullanılamıyor',
     needsSubscription: 'Konum seçmek için bir plana ihtiyacınız var.',
     lteSection: 'LTE',
     defaultServerName: 'Sunucu',

@@ -316,7 +316,6 @@ export const viStrings: StringTable = {
     loading: 'Đang tải vị trí...',
     empty: 'Không có kết quả',
     lteOnlyCellular: 'Vị trí LTE chỉ hoạt động khi dùng dữ liệu di động',
-    notInThisVersion: 'Không có trong phiên bản này',
     needsSubscription: 'Bạn cần có gói để chọn vị trí.',
     lteSection: 'LTE',
     defaultServerName: 'Máy chủ',

@@ -315,7 +315,6 @@ export const zhStrings: StringTable = {
     loading: '正在加载位置...',
     empty: '未找到结果',
     lteOnlyCellular: 'LTE 位置仅在使用移动数据时可用',
-    notInThisVersion: '此版本不可用',
     needsSubscription: '需要套餐才能选择位置。',
     lteSection: 'LTE',
     defaultServerName: '服务器',
