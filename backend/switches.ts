@@ -95,7 +95,7 @@ export const SWITCHES: Record<string, Switch> = {
   'next-unlink-lost': next('Sign-in method is unlinked, answer is lost', {
     path: '/account/identities/unlink/',
     loseAnswer: true,
-    times: 2, // the client asks the fallback origin at once
+    times: 4, // the client asks the fallback origin at once, and a browser repeats what it lost
   }),
   'next-any-429': next('Any request: too many (429)', {
     path: '/',

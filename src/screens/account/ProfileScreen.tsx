@@ -23,6 +23,7 @@ import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
 import { Toast } from '@/ui/Toast';
 import { Fonts } from '@/ui/tokens';
+import { AccountIdentitiesDialog } from './AccountIdentitiesDialog';
 import { AccessSummary } from './AccessSummary';
 import { IdentityCard } from './IdentityCard';
 import { renewalPress, RenewalDialog, useRenewal } from './RenewalDialog';
@@ -55,6 +56,7 @@ export function ProfileScreen() {
   const [notice, setNotice] = useState<{ type: 'success' | 'error'; textKey: string } | null>(null);
   const renewal = useRenewal((type, textKey) => setNotice({ type, textKey }));
   const [isLeaving, setLeaving] = useState(false);
+  const [isShowingIdentities, setShowingIdentities] = useState(false);
 
   const access = describeAccess(subscription, t);
   const isFreeTier = subscription?.status === 'free';
@@ -89,6 +91,9 @@ export function ProfileScreen() {
               onSaveAccount={isGuestView ? saveAccount : undefined}
             />
           ) : null}
+          {isOwner && isShowingIdentities ? (
+            <AccountIdentitiesDialog key={accountId} onClose={() => setShowingIdentities(false)} />
+          ) : null}
           {isOwner ? <RenewalDialog renewal={renewal} subscription={subscription} /> : null}
           {notice ? (
             <Toast type={notice.type} message={t(notice.textKey)} onHide={() => setNotice(null)} />
@@ -120,7 +125,16 @@ export function ProfileScreen() {
         user={user}
         isGuestView={isGuestView}
         canRename={user !== null && !isMember}
-      />
+      >
+        {isOwner ? (
+          <CRButton
+            kind="soft"
+            size="md"
+            title={t('identities.title')}
+            onPress={() => setShowingIdentities(true)}
+          />
+        ) : null}
+      </IdentityCard>
 
       <Section
         title={t('profile.accessSection')}

@@ -1,0 +1,97 @@
+import type { Page } from 'playwright-core';
+import { latestAccount, turnSwitch } from '../backend/switches';
+import { onDevice, Stage } from './device';
+import { shows } from './home';
+
+let stage: Stage;
+beforeAll(async () => {
+  stage = await Stage.set();
+});
+afterAll(() => stage.strike());
+beforeEach(() => stage.newPhone());
+
+const press = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true }).last().click();
+const openAccount = (page: Page) => page.getByRole('tab', { name: 'Account' }).click();
+
+/** An owner with a paid plan and two ways to sign in, at the account tab. */
+async function openAsOwner(email: string): Promise<Page> {
+  const page = await stage.open();
+  await press(page, 'Continue without analytics');
+  await shows(page, 'Ready to connect');
+  await openAccount(page);
+  await press(page, 'Sign in');
+  await page.getByLabel('Email', { exact: true }).fill(email);
+  await press(page, 'Get code');
+  await page.locator('input[inputmode=numeric]').fill(stage.backend.state.control.emailCode);
+  await press(page, 'Sign in');
+  await shows(page, 'Owner');
+  turnSwitch(stage.backend.state, 'plan-paid');
+  latestAccount(stage.backend.state)!.telegramId = '700100';
+  await page.reload();
+  await openAccount(page);
+  await shows(page, /^Active until /);
+  return page;
+}
+
+test('an owner switches the renewal off with a reason, on again, and then takes the offer', async () => {
+  const page = await openAsOwner('renewal@example.org');
+  await press(page, /^Auto-renewal/);
+  await shows(page, 'One offer before cancellation');
+  await page.getByRole('radio', { name: 'Speed issues' }).click();
+  await press(page, 'Cancel auto-renewal');
+  await shows(page, 'Auto-renewal disabled');
+  await shows(page, /^Active until /);
+  expect(latestAccount(stage.backend.state)!.plan.autoRenew).toBe(false);
+
+  await press(page, /^Auto-renewal/);
+  await shows(page, 'Auto-renewal enabled');
+  await press(page, /^Auto-renewal/);
+  await press(page, 'Accept offer');
+  await shows(page, '20% off your next renewal');
+});
+
+test('an unlink whose answer is lost is found out about, never sent a second time', async () => {
+  const page = await openAsOwner('unlink@example.org');
+  await press(page, 'Sign-in methods');
+  await page.getByRole('button', { name: 'Unlink', exact: true }).last().click();
+  await press(page, 'Send confirmation code');
+  turnSwitch(stage.backend.state, 'next-unlink-lost');
+  await page.locator('input[inputmode=numeric]').fill(stage.backend.state.control.emailCode);
+  await press(page, 'Confirm unlink');
+  await shows(page, /^The request outcome is not yet known/);
+  stage.backend.state.control.faults = [];
+  stage.backend.state.requests.length = 0;
+  await press(page, 'Close');
+  await press(page, 'Sign-in methods');
+  await shows(page, 'The sign-in method has been unlinked.');
+  await shows(page, /^You cannot unlink your last verified/);
+  const asked = stage.backend.state.requests.map(({ path }) => path);
+  expect(asked.filter((path) => path.includes('/operations/lookup/'))).toHaveLength(1);
+  expect(asked.filter((path) => path.includes('/identities/unlink/'))).toHaveLength(0);
+  expect(latestAccount(stage.backend.state)).toMatchObject({
+    telegramId: null,
+    email: 'unlink@example.org',
+  });
+});
+
+test('the deletion is asked for and followed on the website; a sign-out leaves nothing of the account', async () => {
+  const page = await openAsOwner('leaving@example.org');
+  await press(page, /^Security & privacy/);
+  await press(page, 'Delete account');
+  await press(page, 'Request account deletion');
+  await page.getByRole('button', { name: 'Request account deletion' }).last().click();
+  await shows(page, /^Request accepted/);
+  await press(page, 'Check status on the website');
+  const { receipt } = latestAccount(stage.backend.state)!.deletion!;
+  expect((await onDevice(page, (device) => device.openedLinks())).at(-1)).toContain(`receipt=${receipt}`);
+
+  await press(page, 'Back');
+  await press(page, 'Back');
+  await press(page, 'Log out');
+  await press(page, 'Log out');
+  await shows(page, 'Sign in to Corvath');
+  const stored = JSON.stringify(await onDevice(page, (device) => device.stored()));
+  expect(stored).not.toContain('leaving@example.org');
+  expect(stored).not.toContain(receipt);
+});
