@@ -92,10 +92,10 @@ export const SWITCHES: Record<string, Switch> = {
     times: 2,
   }),
   'next-payment-failing': next('Payment fails (503)', { path: '/payments/yookassa/create/', status: 503 }),
-  'next-unlink-lost': next('Sign-in method is unlinked, answer is lost', {
+  'next-unlink-lost': next('Sign-in method is unlinked, answers are lost (until “Nothing”)', {
     path: '/account/identities/unlink/',
     loseAnswer: true,
-    times: 4, // the client asks the fallback origin at once, and a browser repeats what it lost
+    times: 20, // the client asks the fallback origin at once, and a browser repeats it on every open connection
   }),
   'next-any-429': next('Any request: too many (429)', {
     path: '/',

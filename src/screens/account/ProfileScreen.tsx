@@ -148,7 +148,6 @@ export function ProfileScreen() {
       >
         <CRRows
           rows={[
-            { icon: 'user', label: t('profile.role'), value: t(ROLES[userRole]) },
             {
               icon: 'devices',
               label: t('profile.devices'),
@@ -170,6 +169,8 @@ export function ProfileScreen() {
                 sub: renewalNote({ subscription, userRole, subscriptionOwner }, t),
                 onPress: isOwner ? renewalPress(subscription, renewal) : undefined,
               },
+            // Last, so that a small phone shows what changes above the tab bar.
+            { icon: 'user', label: t('profile.role'), value: t(ROLES[userRole]) },
           ]}
         />
       </Section>
