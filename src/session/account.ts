@@ -1,3 +1,5 @@
+import type { ApiResult } from '@/api/result';
+import { oncePerAccount } from './oncePerAccount';
 import { normalizeRole } from '@/api/accountRecords';
 import { asRecord } from '@/api/result';
 import { SUBSCRIPTION_QUERY_KEY, USER_QUERY_KEY, queryClient } from '@/queries/queryClient';
@@ -25,6 +27,8 @@ export interface AccountOperations extends Pick<
   SessionActions,
   'setCurrentDeviceIdLocal' | 'refreshSubscription' | 'applySubscriptionUpdate' | 'updateUser'
 > {
+  /** For whoever needs no newer answer than the one that is just on its way. */
+  readMe(): Promise<ApiResult<MobileMe>>;
   applySubscriptionToState(
     raw: unknown,
     options?: { persistAccess?: boolean; isNews?: boolean },
@@ -69,6 +73,8 @@ export function accountOperations(session: Session): AccountOperations {
   }
 
   return {
+    readMe: oncePerAccount(() => services.api.getMobileMe()),
+
     async applySubscriptionToState(raw, { persistAccess = true, isNews = false } = {}) {
       const subscription = normalizeSubscription(raw);
       const access = resolveSubscriptionAccess(subscription);
@@ -144,7 +150,7 @@ export function accountOperations(session: Session): AccountOperations {
       const generation = ++mine.generation;
       const same = session.sameAccount();
       const read = async () => {
-        const answer = await services.api.getMobileMe();
+        const answer = await (force ? services.api.getMobileMe() : session.readMe());
         if (!answer.success || generation !== mine.generation || !same()) return;
         await session.applyMobileMeByUser(answer.data);
         mine.succeededAt = Date.now();
@@ -180,7 +186,7 @@ export function accountOperations(session: Session): AccountOperations {
 
     async refreshRoleFromMe() {
       const same = session.sameAccount();
-      const answer = await services.api.getMobileMe();
+      const answer = await session.readMe();
       if (!answer.success || !same()) return;
       const userRole = normalizeRole(answer.data.role);
       session.set({ userRole });

@@ -43,7 +43,7 @@ export function revalidation(session: Session): Revalidation {
   async function askAboutGuest(same: () => boolean): Promise<void> {
     if (!(await fetchIsOnline())) return keepGuest(same, 'unknown');
     const token = await storage.getAuthToken();
-    const answer = await services.api.getMobileMe();
+    const answer = await session.readMe();
     if (!same()) return;
     if (answer.success) {
       const access = await session.applyMobileMe(answer.data);

@@ -267,6 +267,20 @@ describe('entering a session', () => {
   });
 });
 
+test('the account is asked for once at a start, whoever needs it', async () => {
+  await storeSession({ '@corvath:guest_mode': 'true', '@corvath:user_role': 'guest' });
+  const { session, api } = testSession();
+  api.getMobileMe.mockImplementation(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    return me();
+  });
+  start(session);
+  await settle(50);
+  void session.refreshSubscription();
+  await settle(300);
+  expect(api.getMobileMe).toHaveBeenCalledTimes(1);
+});
+
 describe('logout', () => {
   test('runs once, tells the backend with the old token, and leaves nothing of the account', async () => {
     await storeSession();
