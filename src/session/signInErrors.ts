@@ -1,4 +1,5 @@
 import type { ApiFailure, ApiResult } from '@/api/result';
+import { getI18nLanguage } from '@/i18n/i18n';
 import type { EmailErrorKind } from './types';
 
 /** The HTTP status that the backend client's own error text names. */
@@ -49,10 +50,13 @@ export function emailLoginErrorKey(kind: EmailErrorKind): string {
  * status codes, which is no text for a user.
  */
 export function refusalText(
-  { error }: ApiFailure,
+  { error, httpStatus }: ApiFailure,
   keyWithoutText: string,
   t: (key: string) => string,
 ): string {
   if (isTransportFailure(error)) return t('common.networkError');
-  return error && httpStatusFromError(error) === null ? error : t(keyWithoutText);
+  // Without a status the text is the client's own, for the log; and the service writes in one language.
+  const isReadable = getI18nLanguage() === 'ru' || !/[а-яё]/i.test(error ?? '');
+  const isForUsers = httpStatus !== undefined && isReadable && httpStatusFromError(error) === null;
+  return error && isForUsers ? error : t(keyWithoutText);
 }

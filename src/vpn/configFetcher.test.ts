@@ -2,6 +2,7 @@ import { apiService } from '@/api/apiService';
 import { getDeviceId } from '@/core/identity';
 import type { Device, Location } from '@/core/records';
 import { storage } from '@/core/storage';
+import { i18n } from '@/i18n/i18n';
 import { simulated } from '@/platform/testing';
 import { DefaultConfigFetcher, registerThroughTunnel } from './configFetcher';
 import { onDeviceLimitReported } from './deviceSlot';
@@ -81,7 +82,11 @@ describe('the device', () => {
       errorCode: 'device_limit_exceeded',
       errorData: { limit: 5 },
     });
-    await expect(fetch()).rejects.toMatchObject({ code, message: 'No free slot', retryable: false });
+    await expect(fetch()).rejects.toMatchObject({
+      code,
+      message: i18n.t('deviceLimit.title'),
+      retryable: false,
+    });
     expect(reported).toHaveBeenCalledTimes(reports);
     unsubscribe();
   });

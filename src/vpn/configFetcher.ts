@@ -117,12 +117,14 @@ async function registeredId(signal: AbortSignal): Promise<string | null> {
 
 function registrationError(
   code: 'CONFIG_FETCH_FAILED' | 'DEVICE_LIMIT',
-  { error, errorCode, httpStatus }: ApiResult,
+  { errorCode, httpStatus }: ApiResult,
   retryable: boolean,
 ): VPNError {
   const isAnswered = httpStatus !== undefined || errorCode !== undefined;
   const Kind = isAnswered ? VPNError : Unanswered;
-  return new Kind(code, error || i18n.t('vpnErrors.connectionFailed'), retryable);
+  // The service's own text is in one language.
+  const text = errorCode === DEVICE_LIMIT_ERROR_CODE ? 'deviceLimit.title' : 'vpnErrors.connectionFailed';
+  return new Kind(code, i18n.t(text), retryable);
 }
 
 class Unanswered extends VPNError {}
