@@ -14,7 +14,7 @@ type Stage = 'closed' | 'loading' | 'list' | 'confirm' | 'code' | 'pending';
 export interface IdentityFlowState {
   stage: Stage;
   busy: boolean;
-  /** One of the codes that have a text under "identities.errors". */
+  /** A code that the dialog has a text for. */
   error: string | null;
   inventory: IdentityInventory | null;
   intent: IdentityIntent | null;
