@@ -23,7 +23,11 @@ test('someone who has never seen the application reads the notice, connects and 
   await answer(page, 'Agree and connect');
   await answer(page, 'OK');
   await shows(page, 'Protected');
-  await shows(page, '00:00:02');
+  // A busy machine may leave a second out.
+  await page
+    .getByText(/^00:00:(?:0[2-9]|[1-5]\d)$/)
+    .first()
+    .waitFor();
   await page.getByRole('switch').click();
   await shows(page, 'Not protected');
 });

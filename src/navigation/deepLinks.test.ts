@@ -5,6 +5,7 @@ import { noteSignInRequest } from '@/core/signInRequest';
 import { storage } from '@/core/storage';
 import * as alerts from '@/platform/alerts';
 import { simulated } from '@/platform/testing';
+import { until } from '@/tools/testUntil';
 import { handleDeepLink, handlePushDeepLink } from './deepLinks';
 import { rootNavigationRef } from './navigate';
 
@@ -124,6 +125,12 @@ test('a link that nobody asked for here replaces a bound account only after a qu
   noteSignInRequest();
   await open('from-the-bot');
   expect(session.linkTelegramAccount).toHaveBeenCalledTimes(2);
+
+  session.linkTelegramAccount.mockResolvedValueOnce(false);
+  noteSignInRequest();
+  await open('from-yesterday');
+  await until(() => showAlert.mock.calls.length > 1);
+  expect(showAlert.mock.lastCall).toEqual([expect.stringMatching(/link no longer/)]);
   await storage.clearAll();
 });
 

@@ -2,6 +2,7 @@ import { enterSession } from '@/session/enterSession';
 import { apiService } from '@/api/apiService';
 import { URL_SCHEME } from '@/core/constants';
 import { appEvents } from '@/core/events';
+import { fetchIsOnline } from '@/core/reachability';
 import { isSignInRequested } from '@/core/signInRequest';
 import { isUnboundGuest } from '@/core/subscription';
 import { i18n } from '@/i18n/i18n';
@@ -165,7 +166,15 @@ const SIGN_IN_HOSTS: Readonly<Record<string, (token: string, session: LinkSessio
     await enterSession(session, { ...answer.data, refreshToken });
     return true;
   },
-  auth: (token, session) => session.linkTelegramAccount(token),
+  auth: async (token, session) => {
+    const isSameSession = storage.sameSession();
+    if (await session.linkTelegramAccount(token)) return true;
+    // After another sign-in the link is of no interest any more.
+    if (isSameSession()) {
+      showAlert(i18n.t((await fetchIsOnline()) ? 'auth.linkExpired' : 'auth.emailNetworkError'));
+    }
+    return false;
+  },
 };
 
 /** A token works once; one that failed may be tried again by opening its link again. */

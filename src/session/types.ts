@@ -26,6 +26,8 @@ export interface SessionState {
   isGuestMode: boolean;
   /** The service ended the session, not the user. */
   isSessionEnded: boolean;
+  /** The last registration of a guest account reached nobody: it is to be made up for. */
+  isGuestAwaited: boolean;
   /** A guest account is being registered. */
   isLoading: boolean;
   /** The start has not yet decided what to show. */

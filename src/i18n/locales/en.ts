@@ -272,6 +272,7 @@ export const enStrings = {
   },
   auth: {
     sessionEnded: 'This device was signed out by the service. Sign in again to go on.',
+    guestAwaited: 'No connection. Free access starts by itself as soon as there is one.',
     linkExpired: 'This sign-in link no longer works. Request a new one.',
     otherAccountTitle: 'Sign in to another account?',
     otherAccountMessage:

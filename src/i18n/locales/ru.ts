@@ -275,6 +275,7 @@ export const ruStrings: CompleteTable = {
   },
   auth: {
     sessionEnded: 'Сервис завершил сеанс на этом устройстве. Войдите снова, чтобы продолжить.',
+    guestAwaited: 'Нет соединения. Бесплатный доступ включится сам, как только оно появится.',
     linkExpired: 'Ссылка для входа больше не действует. Запросите новую.',
     otherAccountTitle: 'Войти в другой аккаунт?',
     otherAccountMessage:

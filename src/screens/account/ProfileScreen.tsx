@@ -188,7 +188,7 @@ export function ProfileScreen() {
               icon: 'telegram',
               label: t('profile.telegram'),
               value: user?.telegramId || t('profile.notLinked'),
-              onPress: user?.telegramId || isMember || telegram.busy ? undefined : telegram.start,
+              onPress: user?.telegramId || isMember ? undefined : telegram.start,
               right: telegram.busy ? <ActivityIndicator size="small" color={inkSoft} /> : undefined,
             },
             isOwner &&

@@ -2,6 +2,7 @@ import { act, fireEvent, screen, waitFor } from '@testing-library/react-native';
 import { backendForTests, signInAsGuest, signInAsOwner } from '@/api/testBackend';
 import type { User } from '@/core/records';
 import { storage } from '@/core/storage';
+import { simulated } from '@/platform/testing';
 import { openApplication, press, typeInto } from './testNavigator';
 
 const mockScreen = (name: string) => {
@@ -135,6 +136,15 @@ test('a second press sends no second code; who leaves during the sign-in is not 
   await waitFor(() => expect(session.getValue().user?.email).toBe('ann@example.org'));
   await act(async () => undefined);
   expect(routes()).toEqual(['Main', 'Locations']);
+});
+
+test('who closed the Telegram bot opens it again', async () => {
+  const { open } = await openApplication({ isAuthenticated: true, userRole: 'guest' });
+  await open('AccountAccess', { intent: 'login' });
+  await press('Continue with Telegram');
+  await waitFor(() => expect(simulated.world.openedLinks).toHaveLength(1));
+  await press('Continue with Telegram');
+  await waitFor(() => expect(simulated.world.openedLinks).toHaveLength(2));
 });
 
 test('an answer that comes after a change of account is dropped', async () => {

@@ -46,7 +46,7 @@ export function AccountAccessScreen() {
           kind="soft"
           icon="telegram"
           title={t(isBinding ? 'accountAccess.linkTelegram' : 'accountAccess.continueTelegram')}
-          loading={telegram.busy}
+          // Who closed the bot opens it again.
           disabled={email.busy}
           onPress={access.continueWithTelegram}
         />

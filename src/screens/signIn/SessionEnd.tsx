@@ -9,14 +9,15 @@ import { useVpnSession } from '@/vpn/useVpn';
 /** Why nobody is signed in, when the user didn't ask for it, and the way to stop a tunnel that still runs. */
 export function SessionEnd() {
   const { t } = useTranslation();
-  const { isSessionEnded } = useAuth();
+  const { isSessionEnded, isGuestAwaited } = useAuth();
   const { isConnected, isDisconnecting, disconnect } = useVpnSession();
   const { busy, run } = useOneAtATime();
   const isTunnelUp = isConnected || isDisconnecting;
-  if (!isSessionEnded && !isTunnelUp) return null;
+  if (!isSessionEnded && !isGuestAwaited && !isTunnelUp) return null;
   return (
     <View style={styles.box}>
       {isSessionEnded ? <InlineBanner type="warning" message={t('auth.sessionEnded')} /> : null}
+      {isGuestAwaited ? <InlineBanner type="warning" message={t('auth.guestAwaited')} /> : null}
       {isTunnelUp ? (
         <CRButton
           kind="soft"

@@ -137,6 +137,21 @@ describe('welcome', () => {
     expect(session.getValue().user).toMatchObject({ telegramId: '777' });
   });
 
+  test('free access that found no network begins when there is one, but never under the user’s hands', async () => {
+    const { session } = await openApplication();
+    act(() => simulated.setNetwork('none'));
+    backend.failNext({ path: '/devices/register/', loseAnswer: true, times: 2 });
+    await press('Free — 3 GB');
+    await screen.findByText(/Free access starts by itself/);
+    await type('a');
+    act(() => simulated.setNetwork('wifi'));
+    await act(() => new Promise((resolve) => setTimeout(resolve, 2500)));
+    expect(session.getValue().isAuthenticated).toBe(false);
+    await type('');
+    await screen.findByText('HomeScreen', {}, { timeout: 10_000 });
+    expect(session.getValue().isGuestMode).toBe(true);
+  });
+
   test('free access starts a guest account, or says that it could not', async () => {
     const { session } = await openApplication();
     backend.failNext({ path: '/devices/register/', status: 500, times: 2 });

@@ -9,6 +9,7 @@ import { useAuth } from '@/session/useAuth';
 import { resetToMain } from './afterSignIn';
 import { normalizeEmail } from './emailAddress';
 import { useAppleSignIn } from './useAppleSignIn';
+import { useAwaitedGuest } from './useAwaitedGuest';
 import { useRequest, type Notice } from './useRequest';
 import { useSessionEntry } from './useSessionEntry';
 
@@ -62,6 +63,15 @@ export function useWelcome(initialEmail: string) {
     });
   };
 
+  const continueFree = () =>
+    run('guest', async () => {
+      if (!(await startGuestTrial())) return error('auth.anonymousStartError');
+      resetToMain();
+      return null;
+    });
+  // Who types has chosen another way in, and keeps what is typed.
+  useAwaitedGuest(request.busy === null && sentTo === null && !email, () => void continueFree());
+
   return {
     ...request,
     email,
@@ -77,12 +87,7 @@ export function useWelcome(initialEmail: string) {
     },
     signInWithTelegram: () =>
       run('telegram', async () => ((await startTelegramLinking()) ? null : error('auth.telegramOpenFailed'))),
-    continueFree: () =>
-      run('guest', async () => {
-        if (!(await startGuestTrial())) return error('auth.anonymousStartError');
-        resetToMain();
-        return null;
-      }),
+    continueFree,
     signInWithApple: () =>
       run('apple', async () => {
         const { entered, errorKey } = await signInWithApple();
