@@ -1,0 +1,90 @@
+import { parseValidDate } from '@/tools/dates';
+import { asRecord, textOf, type JsonRecord } from '@/tools/jsonRecord';
+
+/** The data of one push message, as it came: texts by name. */
+export type PushData = Readonly<Record<string, unknown>>;
+
+export const NOTIFICATION_CATEGORIES = ['transactional', 'operational', 'behavioral', 'marketing'] as const;
+
+export type NotificationCategory = (typeof NOTIFICATION_CATEGORIES)[number];
+
+export const DEFAULT_CATEGORY: NotificationCategory = 'operational';
+
+export const ANDROID_CHANNEL_BY_CATEGORY: Readonly<Record<NotificationCategory, string>> = {
+  transactional: 'corvath_transactional',
+  operational: 'corvath_operational',
+  behavioral: 'corvath_behavioral',
+  marketing: 'corvath_marketing',
+};
+
+export interface PushPayload {
+  messageId: string;
+  messageKey: string;
+  category: NotificationCategory;
+  androidChannelId: string;
+  priority: 'high' | 'normal';
+  campaignId: string;
+  journeyId: string;
+  stepId: string;
+  variant: string;
+  collapseKey: string;
+  /** Null never expires. */
+  expiresAt: Date | null;
+  silent: boolean;
+  logId: number | null;
+  surveyId: string;
+  inAppKey: string;
+  inApp: JsonRecord | null;
+  /** Everything, as texts. */
+  raw: Record<string, string>;
+}
+
+export function parsePushPayload(data: unknown): PushPayload | null {
+  const record = asRecord(data);
+  if (!record) return null;
+  const raw = Object.fromEntries(Object.entries(record).map(([key, value]) => [key, textOf(value)]));
+  const text = (key: string) => (Object.hasOwn(raw, key) ? raw[key]! : '');
+  const category = NOTIFICATION_CATEGORIES.find((one) => one === text('category')) ?? DEFAULT_CATEGORY;
+  return {
+    messageId: text('message_id') || text('idempotency_key'),
+    messageKey: text('message_key'),
+    category,
+    androidChannelId: text('android_channel_id') || ANDROID_CHANNEL_BY_CATEGORY[category],
+    priority: text('priority') === 'high' ? 'high' : 'normal',
+    campaignId: text('campaign_id'),
+    journeyId: text('journey_id'),
+    stepId: text('step_id'),
+    variant: text('variant'),
+    collapseKey: text('collapse_key'),
+    expiresAt: parseValidDate(text('expires_at')),
+    silent: text('silent') === '1',
+    logId: wholeNumberOf(text('log_id') || text('push_log_id')),
+    surveyId: text('survey_id'),
+    inAppKey: text('in_app_key'),
+    inApp: jsonObjectOf(text('in_app')),
+    raw,
+  };
+}
+
+export function isExpired({ expiresAt }: PushPayload, now = new Date()): boolean {
+  return expiresAt !== null && expiresAt <= now;
+}
+
+/** A message that says that a payment went through, while it is still news. */
+export function isPaymentSuccessPush(data: unknown): boolean {
+  const payload = parsePushPayload(data);
+  return payload !== null && payload.messageKey === 'payment_success' && !isExpired(payload);
+}
+
+function wholeNumberOf(text: string): number | null {
+  const number = Number.parseInt(text, 10);
+  return Number.isNaN(number) ? null : number;
+}
+
+function jsonObjectOf(text: string): JsonRecord | null {
+  try {
+    return asRecord(JSON.parse(text));
+  } catch {
+    return null;
+  }
+}

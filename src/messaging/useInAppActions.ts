@@ -1,0 +1,75 @@
+import { useEffect, useRef } from 'react';
+import { openExternal } from '@/core/openExternal';
+import { canOpenExternalInAppLink } from '@/core/paymentPolicy';
+import { storage } from '@/core/storage';
+import { i18n } from '@/i18n/i18n';
+import { handlePushDeepLink } from '@/navigation/deepLinks';
+import { showAlert } from '@/platform/alerts';
+import { requestEngagement } from './engagementRequests';
+import { resolveInAppLink } from './inAppLinks';
+import { reportInAppEvent, type InAppAction, type InAppMessage } from './inAppMessages';
+import { handlePushNavigationPayload } from './pushNavigation';
+
+/**
+ * What the buttons of a message do, however it is drawn. `onFinished` takes it off the screen. That it was
+ * shown is reported by itself.
+ */
+export function useInAppActions(message: InAppMessage, onFinished: () => void) {
+  const { key } = message;
+  const isLeaving = useRef(false);
+  useEffect(() => report(key, 'shown'), [key]);
+
+  const finish = (event: 'dismissed' | 'clicked') => {
+    report(key, event);
+    onFinished();
+  };
+
+  const leaveFor = async (url: string) => {
+    // A second tap while the store is asked would close the message after this one.
+    if (isLeaving.current) return;
+    isLeaving.current = true;
+    const isSameSession = storage.sameSession();
+    try {
+      const isAllowed = await canOpenExternalInAppLink(url);
+      if (!isSameSession()) return;
+      if (!isAllowed) return showAlert(i18n.t('storekit.checkoutUnavailable'));
+      finish('clicked');
+      await openExternal(url);
+    } catch {
+      showAlert(i18n.t('common.error'));
+    } finally {
+      isLeaving.current = false;
+    }
+  };
+
+  return {
+    dismiss: () => finish('dismissed'),
+    /** Null is a tap on the message itself. */
+    activate(action: InAppAction | null): void {
+      const kind = action?.action?.toLowerCase();
+      const link = action?.deep_link ?? action?.target;
+      const target = link ? resolveInAppLink(link, kind === 'telegram') : null;
+      if (target?.kind === 'external') return void leaveFor(target.url);
+      if (target) {
+        finish('clicked');
+        handlePushDeepLink(target.url);
+      } else if (action && isScreenName(action, kind)) {
+        finish('clicked');
+        handlePushNavigationPayload({ screen: action.target });
+      } else if (action && !link && action === message.content.secondary) {
+        finish('dismissed');
+      } else {
+        finish('clicked');
+        if (!link && message.surveyId) requestEngagement({ kind: 'survey', key: message.surveyId });
+      }
+    },
+  };
+}
+
+function isScreenName({ target, deep_link }: InAppAction, kind: string | undefined): boolean {
+  return !deep_link && (!kind || kind === 'screen') && /^[A-Za-z]+$/.test(target ?? '');
+}
+
+function report(key: string, event: 'shown' | 'dismissed' | 'clicked'): void {
+  reportInAppEvent(key, event).catch(() => undefined);
+}
