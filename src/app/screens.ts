@@ -24,6 +24,8 @@ export const SCREENS: { readonly [name in BuiltScreen]: () => ComponentType } = 
   Support: () => require('@/screens/support/SupportScreen').SupportScreen,
   SupportChat: () => require('@/screens/support/SupportChatScreen').SupportChatScreen,
   PayHistory: () => require('@/screens/account/PayHistoryScreen').PayHistoryScreen,
+  PaymentWebView: () => require('@/screens/checkout/storePaymentRoutes').PaymentWebViewRoute,
+  PaySuccess: () => require('@/screens/checkout/PaySuccessScreen').PaySuccessScreen,
 };
 
 /** In the main stack of a phone they rise from the bottom edge. */

@@ -128,6 +128,8 @@ export const BUILT_SCREENS = [
   'Support',
   'SupportChat',
   'PayHistory',
+  'PaymentWebView',
+  'PaySuccess',
 ] as const satisfies readonly (RouteName | TabName)[];
 
 export type BuiltScreen = (typeof BUILT_SCREENS)[number];

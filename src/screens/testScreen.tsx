@@ -13,6 +13,8 @@ import { ThemeProvider } from '@/ui/theme';
 
 const Stack = createNativeStackNavigator<RouteParams>();
 const Below = () => null;
+/** Where screens lead to. */
+const NEIGHBOURS: RouteName[] = ['AccountAccess', 'Plans', 'Checkout', 'GrowthOffer', 'PaymentWebView'];
 
 afterEach(() => queryClient.clear());
 
@@ -57,7 +59,9 @@ export async function renderScreen<N extends RouteName>(
             <Stack.Navigator screenOptions={{ headerShown: false }}>
               <Stack.Screen name="About" component={Below} />
               <Stack.Screen name={name} component={component} />
-              <Stack.Screen name="AccountAccess" component={Below} />
+              {NEIGHBOURS.filter((other) => other !== name).map((other) => (
+                <Stack.Screen key={other} name={other} component={Below} />
+              ))}
             </Stack.Navigator>
           </NavigationContainer>
         </AuthContext.Provider>

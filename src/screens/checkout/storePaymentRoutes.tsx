@@ -1,0 +1,44 @@
+import { useNavigation } from '@react-navigation/native';
+import { createElement } from 'react';
+import { View } from 'react-native';
+import { isGooglePlayBuild } from '@/core/paymentPolicy';
+import { useTranslation } from '@/i18n/useTranslation';
+import { useStorePaymentPolicy } from '@/queries/useStorePaymentPolicy';
+import { CRButton } from '@/ui/CRButton';
+import { CRScreen } from '@/ui/CRScreen';
+import { CRText } from '@/ui/CRText';
+import { CRTopBar } from '@/ui/CRTopBar';
+
+const SCREENS = {
+  webview: () => require('./PaymentWebViewScreen').PaymentWebViewScreen,
+};
+
+/** The screens that sell access, for the navigator: what stands there depends on how this build may be paid. */
+export const PaymentWebViewRoute = () => <StorePaymentRoute screen="webview" />;
+
+function StorePaymentRoute({ screen }: { screen: keyof typeof SCREENS }) {
+  const policy = useStorePaymentPolicy();
+  if (!policy.canUseYooKassa) return <Unavailable {...policy} />;
+  return createElement(SCREENS[screen]());
+}
+
+interface UnavailableProps {
+  checkingCountry: boolean;
+  retryCountry: () => void;
+}
+
+function Unavailable({ checkingCountry, retryCountry }: UnavailableProps) {
+  const { t } = useTranslation();
+  const navigation = useNavigation();
+  return (
+    <CRScreen>
+      <CRTopBar title={t('plans.comparisonTitle')} onBack={() => navigation.goBack()} />
+      <View role="alert">
+        <CRText>{t(checkingCountry ? 'plans.loading' : 'storekit.checkoutUnavailable')}</CRText>
+      </View>
+      {isGooglePlayBuild ? (
+        <CRButton kind="soft" title={t('common.retry')} loading={checkingCountry} onPress={retryCountry} />
+      ) : null}
+    </CRScreen>
+  );
+}
