@@ -54,4 +54,18 @@ module.exports = defineConfig([
       ],
     },
   },
+  {
+    files: ['src/**/*.tsx'],
+    ignores: ['src/platform/**'],
+    rules: {
+      'no-restricted-imports': [
+        'error',
+        {
+          name: 'react-native',
+          importNames: ['Pressable'],
+          message: 'The one of "@/platform/pressable" shows when it has the focus.',
+        },
+      ],
+    },
+  },
 ]);

@@ -1,7 +1,8 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react';
-import { Pressable, ScrollView, StyleSheet, View } from 'react-native';
+import { ScrollView, StyleSheet, View } from 'react-native';
 import { captureError } from '@/core/crashReporting';
 import { useTranslation } from '@/i18n/useTranslation';
+import { Pressable } from '@/platform/pressable';
 import { Text } from '@/platform/text';
 import { reportError } from '@/telemetry/diagnostics';
 import { useTheme } from '@/ui/theme';

@@ -1,11 +1,12 @@
 import { useState } from 'react';
-import { Animated, Pressable, ScrollView, StyleSheet, View } from 'react-native';
+import { Animated, ScrollView, StyleSheet, View } from 'react-native';
 import { APP_CONFIG } from '@/core/config';
 import { openExternal } from '@/core/openExternal';
 import { useTranslation } from '@/i18n/useTranslation';
 import { useWindowMetrics } from '@/platform/appearance';
 import { deviceInfo } from '@/platform/deviceInfo';
 import { ModalWindow } from '@/platform/modal';
+import { Pressable } from '@/platform/pressable';
 import { useSafeAreaInsets } from '@/platform/safeArea';
 import { Text } from '@/platform/text';
 import { CRButton } from '@/ui/CRButton';
@@ -50,6 +51,7 @@ function NoticeArea({ busy, storeFailed, onAccept }: Omit<PrivacyNoticeProps, 'v
         </ScrollView>
         <View style={[styles.buttons, placement.isLow && styles.lowButtons, { borderTopColor: line }]}>
           <CRButton
+            preferredFocus
             size={placement.isLow ? 'md' : 'lg'}
             title={t('privacyRelease.withoutDiagnostics')}
             disabled={busy}

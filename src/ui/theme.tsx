@@ -2,6 +2,7 @@ import { APP_STORAGE_KEYS } from '@/core/storageKeys';
 import { createContext, use, useCallback, useEffect, useMemo, useRef, useState, type ReactNode } from 'react';
 import { storage } from '@/core/storage';
 import { appearance } from '@/platform/appearance';
+import { deviceInfo } from '@/platform/deviceInfo';
 import { DirectionRoot } from '@/platform/layoutDirection';
 import { DarkTheme, LightTheme, type Theme } from './palette';
 
@@ -101,6 +102,8 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
 }
 
 function resolve(preference: ThemePreference): ThemeType {
+  // A bright picture of that size dazzles in a living room.
+  if (deviceInfo.isTV) return 'dark';
   if (preference !== 'system') return preference;
   return appearance.colorScheme() === 'light' ? 'light' : 'dark';
 }

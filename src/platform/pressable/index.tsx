@@ -1,14 +1,19 @@
 import { useState } from 'react';
-import { Pressable as SystemPressable, type ViewStyle } from 'react-native';
+import { AccessibilityInfo, Pressable as SystemPressable, type ViewStyle } from 'react-native';
+import { createStore, useStore } from '@/tools/store';
 import { deviceInfo } from '../deviceInfo';
 import type { PressableProps } from './types';
 
 /** Shows that it has the focus, which only a remote control or a keyboard gives it. */
-export function Pressable({ style, preferredFocus = false, onFocus, onBlur, ...props }: PressableProps) {
+export function Pressable(props: PressableProps) {
+  const { style, preferredFocus = false, unavailable, onPress, onFocus, onBlur, ...others } = props;
   const [isFocused, setFocused] = useState(false);
+  const isCalledDisabled = useStore(mayCallDisabled) && unavailable;
   return (
     <SystemPressable
-      {...props}
+      {...others}
+      {...(isCalledDisabled && { 'aria-disabled': true })}
+      onPress={unavailable ? ignore : onPress}
       hasTVPreferredFocus={deviceInfo.isTV && preferredFocus}
       onFocus={(event) => {
         setFocused(true);
@@ -18,10 +23,28 @@ export function Pressable({ style, preferredFocus = false, onFocus, onBlur, ...p
         setFocused(false);
         onBlur?.(event);
       }}
-      style={(state) => [typeof style === 'function' ? style(state) : style, isFocused && RING]}
+      style={(state) => [isFocused && RING, typeof style === 'function' ? style(state) : style]}
     />
   );
 }
 
-/** As the page of the browser version draws it. */
-const RING: ViewStyle = { outlineColor: '#8b78f2', outlineWidth: 2, outlineOffset: 2, outlineStyle: 'solid' };
+const ignore = () => undefined;
+
+/** As the page of the browser version draws it; what a control sets itself counts more. */
+const RING: ViewStyle = {
+  outlineStyle: 'solid',
+  // A TV is seen from across the room.
+  ...(deviceInfo.isTV
+    ? { outlineColor: '#f5f7fb', outlineWidth: 4, outlineOffset: 3 }
+    : { outlineColor: '#8b78f2', outlineWidth: 2, outlineOffset: 2 }),
+};
+
+/**
+ * The system takes the focus from what is called disabled, and a remote control can't reach it any more. Only a
+ * screen reader gets there all the same, and needs the word.
+ */
+const mayCallDisabled = createStore(!deviceInfo.isTV);
+if (deviceInfo.isTV) {
+  AccessibilityInfo.addEventListener('screenReaderChanged', mayCallDisabled.set);
+  AccessibilityInfo.isScreenReaderEnabled().then(mayCallDisabled.set, () => undefined);
+}

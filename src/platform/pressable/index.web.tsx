@@ -4,7 +4,7 @@ import { deviceInfo } from '../deviceInfo';
 import type { PressableProps } from './types';
 
 /** The page's own style shows the focus. */
-export function Pressable({ preferredFocus = false, ...props }: PressableProps) {
+export function Pressable({ preferredFocus = false, unavailable, onPress, ...props }: PressableProps) {
   const control = useRef<View>(null);
   const takesFocus = deviceInfo.isTV && preferredFocus;
   useEffect(() => {
@@ -13,5 +13,14 @@ export function Pressable({ preferredFocus = false, ...props }: PressableProps) 
     const frame = requestAnimationFrame(() => control.current?.focus());
     return () => cancelAnimationFrame(frame);
   }, [takesFocus]);
-  return <SystemPressable ref={control} {...props} />;
+  return (
+    <SystemPressable
+      ref={control}
+      {...props}
+      {...(unavailable && { 'aria-disabled': true })}
+      onPress={unavailable ? ignore : onPress}
+    />
+  );
 }
+
+const ignore = () => undefined;

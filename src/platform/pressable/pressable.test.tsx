@@ -20,3 +20,11 @@ test('what has the focus shows it; on a TV the preferred control gets it first',
   expect(button().props.hasTVPreferredFocus).toBe(true);
   tv.restore();
 });
+
+test('an unavailable control ignores presses and says so', () => {
+  const onPress = jest.fn();
+  render(<Pressable testID="button" unavailable onPress={onPress} />);
+  fireEvent.press(screen.getByTestId('button'));
+  expect(onPress).not.toHaveBeenCalled();
+  expect(screen.getByTestId('button')).toBeDisabled();
+});

@@ -4,4 +4,6 @@ import type { Pressable } from 'react-native';
 export type PressableProps = ComponentProps<typeof Pressable> & {
   /** On a TV it has the focus as soon as it appears. */
   preferredFocus?: boolean;
+  /** Ignores presses, as with `disabled`, yet a remote control can reach it and it keeps the focus. */
+  unavailable?: boolean;
 };

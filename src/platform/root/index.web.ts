@@ -1,6 +1,8 @@
 import type { ComponentType } from 'react';
 import { AppRegistry } from 'react-native';
+import { deviceInfo } from '../deviceInfo/index.web';
 import { loadFonts } from '../fonts/index.web';
+import { installRemoteKeys } from '../remoteKeys/index.web';
 import { installDeviceHandle } from '../web/deviceHandle';
 import { installKeyboardUse } from '../web/keyboardUse';
 
@@ -8,6 +10,7 @@ import { installKeyboardUse } from '../web/keyboardUse';
 export function registerRoot(name: string, load: () => ComponentType): void {
   installDeviceHandle();
   installKeyboardUse();
+  if (deviceInfo.isTV) installRemoteKeys();
   loadFonts();
   AppRegistry.registerComponent(name, load);
   AppRegistry.runApplication(name, { rootTag: document.getElementById('root') });

@@ -1,9 +1,10 @@
 import { useState, type ReactNode } from 'react';
-import { Pressable, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { apiService } from '@/api/apiService';
 import type { User } from '@/core/records';
 import { storage } from '@/core/storage';
 import { useTranslation } from '@/i18n/useTranslation';
+import { Pressable } from '@/platform/pressable';
 import { useAuth } from '@/session/useAuth';
 import { asRecord } from '@/tools/jsonRecord';
 import { CRButton } from '@/ui/CRButton';

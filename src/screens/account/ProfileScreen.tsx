@@ -1,11 +1,12 @@
 import { useNavigation } from '@react-navigation/native';
 import { useState, type ReactNode } from 'react';
-import { ActivityIndicator, Pressable, StyleSheet, View } from 'react-native';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { DEFAULT_MAX_DEVICES } from '@/core/config';
 import { shouldShowGuestTrialUi } from '@/core/subscription';
 import { useTranslation } from '@/i18n/useTranslation';
 import { isRouteAvailable } from '@/navigation/routes';
 import { copyText } from '@/platform/clipboard';
+import { Pressable } from '@/platform/pressable';
 import { RefreshControl } from '@/platform/refreshControl';
 import { AccountLogoutDialog } from '@/screens/shared/LogoutConfirmation';
 import { useTelegramWay } from '@/screens/signIn/useTelegramWay';

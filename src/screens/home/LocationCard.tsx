@@ -1,6 +1,7 @@
 import { useNavigation } from '@react-navigation/native';
-import { Pressable, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { isRouteAvailable } from '@/navigation/routes';
+import { Pressable } from '@/platform/pressable';
 import { getLocationTitle } from '@/servers/countries';
 import type { Location } from '@/core/records';
 import { useTranslation } from '@/i18n/useTranslation';

@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
-import { Animated, Pressable, StyleSheet, View } from 'react-native';
+import { Animated, StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
+import { Pressable } from '@/platform/pressable';
 import { Text } from '@/platform/text';
 import { fade, useAnimatedValue } from '@/ui/animation';
 import { triggerHaptic } from '@/ui/haptics';

@@ -1,9 +1,10 @@
 import { useNavigation } from '@react-navigation/native';
-import { Pressable, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { isRouteAvailable, type GrowthOfferRouteParams, type PlansRouteParams } from '@/navigation/routes';
 import type { Subscription, SubscriptionAccess } from '@/core/records';
 import { formatBytes, formatDayAndMonth } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
+import { Pressable } from '@/platform/pressable';
 import { Text } from '@/platform/text';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { CRCard } from '@/ui/CRCard';

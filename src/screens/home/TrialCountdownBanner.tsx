@@ -1,6 +1,7 @@
 import { memo } from 'react';
-import { Pressable, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
+import { Pressable } from '@/platform/pressable';
 import { Text } from '@/platform/text';
 import { CRCard } from '@/ui/CRCard';
 import { useRedesignTokens } from '@/ui/redesign';

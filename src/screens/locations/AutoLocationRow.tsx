@@ -1,5 +1,6 @@
-import { Pressable, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
+import { Pressable } from '@/platform/pressable';
 import { Text } from '@/platform/text';
 import { CRSelectionMark } from '@/ui/CRSelectionMark';
 import { useRedesignTokens } from '@/ui/redesign';

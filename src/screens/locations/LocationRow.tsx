@@ -1,5 +1,6 @@
 import { memo } from 'react';
-import { Pressable, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
+import { Pressable } from '@/platform/pressable';
 import { getLocationTitle } from '@/servers/countries';
 import type { Location } from '@/core/records';
 import { useTranslation } from '@/i18n/useTranslation';

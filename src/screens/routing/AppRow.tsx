@@ -1,5 +1,6 @@
 import { memo } from 'react';
-import { Pressable, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
+import { Pressable } from '@/platform/pressable';
 import { Text } from '@/platform/text';
 import { useRedesignTokens } from '@/ui/redesign';
 import { useRowStyle } from '@/ui/rowStyle';

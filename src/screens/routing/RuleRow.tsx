@@ -1,6 +1,7 @@
 import { memo } from 'react';
-import { Pressable, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
+import { Pressable } from '@/platform/pressable';
 import type { CustomRule } from '@/routing/preferences';
 import { CRText } from '@/ui/CRText';
 import { useRowStyle } from '@/ui/rowStyle';

@@ -1,12 +1,13 @@
 import { useNavigation } from '@react-navigation/native';
 import { useState } from 'react';
-import { Pressable, StyleSheet } from 'react-native';
+import { StyleSheet } from 'react-native';
 import { APP_CONFIG, APP_STORE_URL, getAppVersion } from '@/core/config';
 import { APPLICATION_ID } from '@/core/constants';
 import { openExternal } from '@/core/openExternal';
 import { findLanguageOption, formatLanguageLabel } from '@/i18n/languages';
 import { useTranslation } from '@/i18n/useTranslation';
 import { isRouteAvailable } from '@/navigation/routes';
+import { Pressable } from '@/platform/pressable';
 import { StreakChip } from '@/screens/home/streak/StreakChip';
 import StreakSheet from '@/screens/home/streak/StreakSheet';
 import { useStreak } from '@/screens/home/streak/useStreak';

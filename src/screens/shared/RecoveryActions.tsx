@@ -1,9 +1,10 @@
 import { useState } from 'react';
-import { Pressable, ScrollView, StyleSheet, View } from 'react-native';
+import { ScrollView, StyleSheet, View } from 'react-native';
 import { APP_CONFIG, SUPPORT_TELEGRAM_URL } from '@/core/config';
 import { openExternal } from '@/core/openExternal';
 import { useTranslation } from '@/i18n/useTranslation';
 import { copyText } from '@/platform/clipboard';
+import { Pressable } from '@/platform/pressable';
 import { Text } from '@/platform/text';
 import { buildConnectionDiagnosticReport, runConnectionDiagnostics } from '@/telemetry/selfTest';
 import { useScrollToEnd } from '@/ui/CRScreen';

@@ -1,9 +1,10 @@
 import { useNavigation } from '@react-navigation/native';
 import { useState } from 'react';
-import { Pressable, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { apiService } from '@/api/apiService';
 import type { ApiFailure } from '@/api/result';
 import { useTranslation } from '@/i18n/useTranslation';
+import { Pressable } from '@/platform/pressable';
 import { Text } from '@/platform/text';
 import { CRButton } from '@/ui/CRButton';
 import { CRCard } from '@/ui/CRCard';

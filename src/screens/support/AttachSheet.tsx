@@ -1,6 +1,7 @@
-import { Pressable, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
 import type { PickSource } from '@/platform/pickers/types';
+import { Pressable } from '@/platform/pressable';
 import { AdaptiveModal } from '@/ui/AdaptiveModal';
 import { CRText } from '@/ui/CRText';
 import type { IconName } from '@/ui/icons';

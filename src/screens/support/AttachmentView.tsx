@@ -1,5 +1,6 @@
-import { Image, Pressable, StyleSheet, View } from 'react-native';
+import { Image, StyleSheet, View } from 'react-native';
 import type { SupportAttachment } from '@/api/endpoints/support';
+import { Pressable } from '@/platform/pressable';
 import { CRText } from '@/ui/CRText';
 import type { RedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';

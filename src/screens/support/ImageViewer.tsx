@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, Animated, Image, Pressable, StyleSheet } from 'react-native';
+import { ActivityIndicator, Animated, Image, StyleSheet } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
 import { ModalWindow } from '@/platform/modal';
+import { Pressable } from '@/platform/pressable';
 import { useSafeAreaInsets } from '@/platform/safeArea';
 import { fade, useAnimatedValue } from '@/ui/animation';
 import { SvgIcon } from '@/ui/SvgIcon';

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
-import { Animated, Pressable, StyleSheet, type StyleProp, type ViewStyle } from 'react-native';
+import { Animated, StyleSheet, type StyleProp, type ViewStyle } from 'react-native';
+import { Pressable } from '@/platform/pressable';
 import { fade, useAnimatedValue } from '@/ui/animation';
 import { useReducedMotion } from '@/ui/useReducedMotion';
 

@@ -1,10 +1,11 @@
 import { useFocusEffect, useNavigation } from '@react-navigation/native';
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react';
-import { Pressable, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import type { SupportTicket } from '@/api/endpoints/support';
 import { SUPPORT_TELEGRAM_URL } from '@/core/config';
 import { openExternal } from '@/core/openExternal';
 import { useTranslation } from '@/i18n/useTranslation';
+import { Pressable } from '@/platform/pressable';
 import { useSupportTicketsQuery } from '@/queries/support';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { CRButton } from '@/ui/CRButton';

@@ -1,6 +1,7 @@
-import { Pressable, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import type { SupportTicket } from '@/api/endpoints/support';
 import { useTranslation } from '@/i18n/useTranslation';
+import { Pressable } from '@/platform/pressable';
 import { Text } from '@/platform/text';
 import { CRChip } from '@/ui/CRChip';
 import { CRText } from '@/ui/CRText';

@@ -1,0 +1,82 @@
+import { pressBack } from '../simulated/world';
+import { nextBox, type Direction } from './nextBox';
+
+/**
+ * Where a browser plays a TV, its keyboard is the remote control: arrows move the focus, Enter presses (as in any
+ * page), Escape goes back, and something has the focus at all times. On a TV the system sees to that.
+ */
+export function installRemoteKeys(): void {
+  window.addEventListener('keydown', followKey, true);
+  // A window would hear of it too, and close twice.
+  window.addEventListener('keyup', (event) => event.key === 'Escape' && event.stopPropagation(), true);
+  new MutationObserver(keepFocus).observe(document.body, { childList: true, subtree: true });
+  const style = document.createElement('style');
+  // To be seen from across the room; what the interface sets itself counts more.
+  style.textContent = ':where(:focus) { outline: 4px solid #f5f7fb; outline-offset: 3px }';
+  document.head.append(style);
+}
+
+const ARROWS: ReadonlyMap<string, Direction> = new Map([
+  ['ArrowLeft', 'left'],
+  ['ArrowUp', 'up'],
+  ['ArrowRight', 'right'],
+  ['ArrowDown', 'down'],
+]);
+
+function followKey(event: KeyboardEvent): void {
+  const direction = ARROWS.get(event.key);
+  const isBack = event.key === 'Escape' && !document.querySelector('dialog[open]');
+  if (!direction && !isBack) return;
+  event.preventDefault();
+  event.stopPropagation();
+  if (direction) move(direction);
+  else if (!event.repeat) pressBack();
+}
+
+/** The controls that can have the focus now: those of the window on top, if there is one. */
+function controls(): HTMLElement[] {
+  const top =
+    document.querySelector('dialog[open]') ?? [...document.querySelectorAll('[role="dialog"]')].at(-1);
+  const found = (top ?? document).querySelectorAll<HTMLElement>('[tabindex="0"], a[href], button, input');
+  return [...found].filter((element) => element.checkVisibility({ visibilityProperty: true }));
+}
+
+function focusOn(control: HTMLElement | undefined): void {
+  control?.focus({ preventScroll: true });
+  control?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+}
+
+function move(direction: Direction): void {
+  const all = controls();
+  const current = all.find((control) => control === document.activeElement);
+  if (!current) return focusOn(all[0]);
+  const others = all.filter((control) => control !== current);
+  const next = nextBox(
+    current.getBoundingClientRect(),
+    others.map((control) => control.getBoundingClientRect()),
+    direction,
+  );
+  if (next >= 0) focusOn(others[next]);
+  else if (direction === 'up' || direction === 'down') scrollOn(current, direction === 'down' ? 1 : -1);
+}
+
+/** Where no control follows there may still be text. */
+function scrollOn(from: HTMLElement, way: 1 | -1): void {
+  let area = from.parentElement;
+  while (area && (area.scrollHeight <= area.clientHeight || getComputedStyle(area).overflowY === 'visible')) {
+    area = area.parentElement;
+  }
+  area?.scrollBy({ top: (way * area.clientHeight) / 2 });
+}
+
+const SETTLED_MS = 60;
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+/** After a change of the page, once a new panel has had the time to place the focus itself. */
+function keepFocus(): void {
+  clearTimeout(timer);
+  timer = setTimeout(() => {
+    const all = controls();
+    if (!all.some((control) => control === document.activeElement)) focusOn(all[0]);
+  }, SETTLED_MS);
+}
