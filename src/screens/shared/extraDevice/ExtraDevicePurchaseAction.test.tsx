@@ -1,0 +1,101 @@
+import { act, fireEvent, screen, waitFor } from '@testing-library/react-native';
+import { Text } from 'react-native';
+import { EXTRA_DEVICE_PAID_EVENT } from '@/commerce/checkout';
+import { enterAs, shopForTests } from '@/commerce/testPurchase';
+import { appEvents } from '@/core/events';
+import { account, renderScreen } from '@/screens/testScreen';
+import { ExtraDevicePurchaseAction } from './ExtraDevicePurchaseAction';
+import { useExtraDevicePurchase } from './useExtraDevicePurchase';
+
+const shop = shopForTests();
+const onPaid = jest.fn();
+
+function Host() {
+  const purchase = useExtraDevicePurchase({ enabled: true, source: 'devices', onPaid });
+  return (
+    <>
+      <ExtraDevicePurchaseAction purchase={purchase} />
+      <Text onPress={() => void purchase.buy({ checkoutMode: 'saved' })}>Saved card</Text>
+    </>
+  );
+}
+
+beforeEach(async () => {
+  onPaid.mockClear();
+  shop.state.commerce.payments.clear();
+  await enterAs('slots@corvath.example');
+  shop.turn('plan-paid');
+});
+
+const open = (plan = {}) => renderScreen('Support', Host, account(plan));
+const press = async (text: string | RegExp) => fireEvent.press(await screen.findByText(text));
+
+test('the second tap buys, on the page of the provider; what was paid is told and offered anew', async () => {
+  const { route } = await open();
+  await press(/^Buy a slot for ₽\d+$/);
+  expect(
+    screen.getByText(/until your current subscription ends\. Your current subscription ends on/),
+  ).toBeTruthy();
+  await press('Cancel');
+  expect(shop.payments()).toHaveLength(0);
+  await press(/^Buy a slot/);
+  await press('Continue to payment');
+  await waitFor(() => expect(route()?.name).toBe('PaymentWebView'));
+  const [payment] = shop.payments();
+  expect(route()?.params).toMatchObject({
+    paymentId: payment!.id,
+    amountRub: payment!.amountRub,
+    planId: 'extra_device',
+    paymentKind: 'extra_device',
+    context: 'devices',
+  });
+  act(() => appEvents.emit(EXTRA_DEVICE_PAID_EVENT, { paymentId: payment!.id }));
+  expect(onPaid).toHaveBeenCalledTimes(1);
+});
+
+test('a lost answer is asked about with the next tap, and stays one payment', async () => {
+  const { route } = await open();
+  shop.failNext({ path: '/devices/extra-checkout/', loseAnswer: true, times: 2 });
+  await press(/^Buy a slot/);
+  await press('Continue to payment');
+  await screen.findByText(/^We don't know yet/);
+  await press('Check and continue');
+  await waitFor(() => expect(route()?.name).toBe('PaymentWebView'));
+  expect(shop.payments()).toHaveLength(1);
+});
+
+test('a price that has moved is never charged: the new one asks for a new consent', async () => {
+  await open();
+  const before = (await screen.findByText(/^Buy a slot/)).props.children as string;
+  await press(before);
+  const plan = [...shop.state.accounts.values()].at(-1)!.plan;
+  plan.endsAt = new Date(Date.parse(plan.endsAt!) + 60 * 86_400_000).toISOString();
+  await press('Continue to payment');
+  await screen.findByText('The price changed. Review the new price before paying.');
+  await waitFor(() => expect(screen.queryByText(before)).toBeNull());
+  expect(screen.getByText(/^Buy a slot/)).toBeTruthy();
+  expect(shop.payments()).toHaveLength(0);
+});
+
+test('the saved card pays at once, without a page', async () => {
+  const { route } = await open();
+  await screen.findByText(/^Buy a slot/);
+  await press('Saved card');
+  await waitFor(() => expect(onPaid).toHaveBeenCalledTimes(1));
+  expect(route()?.name).toBe('Support');
+  expect(shop.charges()).toHaveLength(1);
+});
+
+test('a price that cannot be read can be asked for again; with an App Store subscription none is offered', async () => {
+  shop.failNext({ path: '/devices/extra-offer/', status: 500, times: 20 });
+  const { unmount } = await open();
+  await screen.findByText(/^Couldn’t load the price/);
+  shop.state.control.faults = [];
+  await press('Retry');
+  await screen.findByText(/^Buy a slot/);
+  unmount();
+
+  await open({ appleSubscriptionActive: true });
+  await act(async () => undefined);
+  expect(screen.queryByText(/slot/)).toBeNull();
+});
