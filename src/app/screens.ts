@@ -21,6 +21,8 @@ export const SCREENS: { readonly [name in BuiltScreen]: () => ComponentType } = 
   SplitTunnel: () => require('@/screens/routing/SplitTunnelScreen').SplitTunnelScreen,
   About: () => require('@/screens/help/AboutScreen').AboutScreen,
   Help: () => require('@/screens/help/HelpScreen').HelpScreen,
+  ConnectionDiagnostics: () =>
+    require('@/screens/repair/ConnectionDiagnosticsScreen').ConnectionDiagnosticsScreen,
   Support: () => require('@/screens/support/SupportScreen').SupportScreen,
   SupportChat: () => require('@/screens/support/SupportChatScreen').SupportChatScreen,
   PayHistory: () => require('@/screens/account/PayHistoryScreen').PayHistoryScreen,

@@ -125,6 +125,7 @@ export const BUILT_SCREENS = [
   'SplitTunnel',
   'About',
   'Help',
+  'ConnectionDiagnostics',
   'Support',
   'SupportChat',
   'PayHistory',

@@ -14,7 +14,14 @@ import { ThemeProvider } from '@/ui/theme';
 const Stack = createNativeStackNavigator<RouteParams>();
 const Below = () => null;
 /** Where screens lead to. */
-const NEIGHBOURS: RouteName[] = ['AccountAccess', 'Plans', 'Checkout', 'GrowthOffer', 'PaymentWebView'];
+const NEIGHBOURS: RouteName[] = [
+  'AccountAccess',
+  'Plans',
+  'Checkout',
+  'GrowthOffer',
+  'PaymentWebView',
+  'SupportChat',
+];
 
 afterEach(() => queryClient.clear());
 

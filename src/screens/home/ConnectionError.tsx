@@ -1,6 +1,5 @@
 import { useNavigation } from '@react-navigation/native';
 import { StyleSheet, View } from 'react-native';
-import { isRouteAvailable } from '@/navigation/routes';
 import { useTranslation } from '@/i18n/useTranslation';
 import { CRButton } from '@/ui/CRButton';
 import { CRText } from '@/ui/CRText';
@@ -16,10 +15,8 @@ interface ConnectionErrorProps {
 export function ConnectionError({ session, onConnect }: ConnectionErrorProps) {
   const { t } = useTranslation();
   const navigation = useNavigation();
-  const { error, hasError, canRetry, retry } = session;
-  const canRepair = isRouteAvailable('ConnectionDiagnostics');
-  // Somebody who can't be helped any further must at least be able to start over.
-  const startsOver = error?.code === 'VPN_PERMISSION_DENIED' || (hasError && !canRetry && !canRepair);
+  const { error, canRetry, retry } = session;
+  const startsOver = error?.code === 'VPN_PERMISSION_DENIED';
   return (
     <View style={styles.row}>
       {error?.message ? (
@@ -37,15 +34,13 @@ export function ConnectionError({ session, onConnect }: ConnectionErrorProps) {
             style={styles.button}
           />
         ) : null}
-        {canRepair ? (
-          <CRButton
-            kind="ghost"
-            size="md"
-            title={t('settings.fixConnection')}
-            onPress={() => navigation.navigate('ConnectionDiagnostics')}
-            style={styles.button}
-          />
-        ) : null}
+        <CRButton
+          kind="ghost"
+          size="md"
+          title={t('settings.fixConnection')}
+          onPress={() => navigation.navigate('ConnectionDiagnostics')}
+          style={styles.button}
+        />
       </View>
     </View>
   );

@@ -118,11 +118,12 @@ test('a slow connect can be called off by a tap', async () => {
 });
 
 test('a failed connect says why and can be tried again', async () => {
-  simulated.vpn.refuseNext('ACCESS_NOT_ACTIVE');
+  simulated.vpn.refuseNext('VPN_PERMISSION_DENIED');
   await open();
   await user.press(toggle());
   await wait(500);
-  screen.getByText('VPN access is not active. Check your subscription or choose a plan.');
+  screen.getByText(/^VPN permission is missing/);
+  screen.getByRole('button', { name: 'Fix connection' });
   await user.press(screen.getByRole('button', { name: 'Retry' }));
   await wait(500);
   screen.getByText('Protected');

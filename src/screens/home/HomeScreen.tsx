@@ -18,6 +18,7 @@ import { triggerHaptic } from '@/ui/haptics';
 import { CR_PAGE_TOP_OFFSET, useRedesignTokens } from '@/ui/redesign';
 import { Toast } from '@/ui/Toast';
 import { Fonts } from '@/ui/tokens';
+import { connectRefusal } from '@/vpn/connectRefusal';
 import {
   isVpnSessionAllowed,
   requestAndroidVpnConsent,
@@ -129,11 +130,8 @@ export function HomeScreen() {
   };
   /** Why a connect was refused. A slot may have been freed elsewhere meanwhile. */
   const refusalOf = async () => {
-    if (deviceLimitBlocker) {
-      deviceLimitBlocker.refresh().catch(() => undefined);
-      return 'deviceLimit.title';
-    }
-    return (await isVpnSessionAllowed()) ? 'common.tryLater' : 'vpnErrors.accessNotActive';
+    deviceLimitBlocker?.refresh().catch(() => undefined);
+    return (await connectRefusal()) ?? 'common.tryLater';
   };
   const pressToggle = async () => {
     if (!isKnown && !isBusy) return;

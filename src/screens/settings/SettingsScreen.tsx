@@ -130,7 +130,7 @@ export function SettingsScreen() {
       <CRGroup title={t('settings.groupHelp')}>
         <CRRows
           rows={[
-            isRouteAvailable('ConnectionDiagnostics') && {
+            {
               icon: 'wrench',
               label: t('settings.fixConnection'),
               sub: t('settings.fixConnectionSub'),

@@ -1,0 +1,48 @@
+import { StyleSheet, View } from 'react-native';
+import { useTranslation } from '@/i18n/useTranslation';
+import { CRCard } from '@/ui/CRCard';
+import { CRChip } from '@/ui/CRChip';
+import { CRText } from '@/ui/CRText';
+import { CRTitle } from '@/ui/CRTitle';
+import { countIssues, type RepairState } from './connectionRepair';
+import { TintedIcon } from './TintedIcon';
+
+/** What the check has found in all, and how a repair ended. */
+export function RepairSummary({ state }: { state: RepairState }) {
+  const { t } = useTranslation();
+  const { result, isChecking, outcome } = state;
+  const count = countIssues(result);
+  const hasFailure = result?.checks.some(({ status }) => status === 'fail');
+  const title = isChecking
+    ? t('connectionRepair.checking')
+    : count === 0
+      ? t('connectionRepair.everythingOkay')
+      : t('connectionRepair.issuesFound', { count });
+  return (
+    <CRCard style={styles.card}>
+      <TintedIcon
+        size="lg"
+        name={isChecking ? 'activity' : undefined}
+        status={isChecking ? 'warn' : count === 0 ? 'pass' : hasFailure ? 'fail' : 'warn'}
+      />
+      <View aria-live="polite" style={styles.texts}>
+        <CRTitle size="sm">{title}</CRTitle>
+        <CRText>{t(isChecking ? 'connectionRepair.heroBody' : 'connectionRepair.resultsBody')}</CRText>
+        {outcome ? (
+          <CRChip tone={TONES[outcome.kind]} style={styles.outcome}>
+            {t(`connectionRepair.results.${outcome.kind}`)}
+          </CRChip>
+        ) : null}
+        {outcome?.reason ? <CRText tone="danger">{outcome.reason}</CRText> : null}
+      </View>
+    </CRCard>
+  );
+}
+
+const TONES = { success: 'good', offline: 'warn', failed: 'danger' } as const;
+
+const styles = StyleSheet.create({
+  card: { flexDirection: 'row', gap: 14 },
+  texts: { flex: 1, gap: 4 },
+  outcome: { alignSelf: 'flex-start', marginTop: 6 },
+});

@@ -1,0 +1,174 @@
+import { apiService } from '@/api/apiService';
+import type { SupportTicket } from '@/api/endpoints/support';
+import { subscriptionCache } from '@/catalogue/subscriptionCache';
+import type { Location } from '@/core/records';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { i18n } from '@/i18n/i18n';
+import {
+  getCachedSupportTickets,
+  replaceSupportTicketsInCache,
+  upsertSupportTicketInCache,
+} from '@/queries/support';
+import { analyticsService } from '@/telemetry/analyticsService';
+import {
+  buildConnectionDiagnosticReport,
+  runConnectionDiagnostics,
+  type ConnectionDiagnosticsResult,
+} from '@/telemetry/selfTest';
+import { singleFlight } from '@/tools/singleFlight';
+import { createStore } from '@/tools/store';
+import { triggerHaptic } from '@/ui/haptics';
+import { connectRefusal } from '@/vpn/connectRefusal';
+import { VPNNativeModule } from '@/vpn/nativeBridge';
+import { vpnMachine } from '@/vpn/vpnMachine';
+import { createDelivery } from '../support/delivery';
+
+export interface RepairOutcome {
+  kind: 'success' | 'failed' | 'offline';
+  /** Why it failed, as the connection itself tells it. */
+  reason?: string;
+}
+
+export interface RepairState {
+  result: ConnectionDiagnosticsResult | null;
+  isChecking: boolean;
+  isRepairing: boolean;
+  isSending: boolean;
+  hasSendFailed: boolean;
+  outcome: RepairOutcome | null;
+}
+
+/** Finds out what is wrong with the connection, sets it right, or tells the support about it. */
+export function createConnectionRepair() {
+  const store = createStore<RepairState>({
+    result: null,
+    // The first check starts with the screen.
+    isChecking: true,
+    isRepairing: false,
+    isSending: false,
+    hasSendFailed: false,
+    outcome: null,
+  });
+  const delivery = createDelivery();
+  const patch = (changes: Partial<RepairState>) => store.set((now) => ({ ...now, ...changes }));
+
+  async function diagnose(): Promise<ConnectionDiagnosticsResult> {
+    const result = await runConnectionDiagnostics();
+    patch({ result });
+    return result;
+  }
+
+  const check = singleFlight(async () => {
+    // How an earlier repair ended says nothing about what is found now.
+    patch({ isChecking: true, outcome: null });
+    await diagnose();
+    patch({ isChecking: false });
+  });
+
+  async function repairConnection(): Promise<void> {
+    if (store.get().isRepairing) return;
+    patch({ isRepairing: true, outcome: null });
+    triggerHaptic('light');
+    analyticsService.trackNow('connection_repair_started', {
+      vpn_state: vpnMachine.getSnapshot().state,
+      issue_count: countIssues(store.get().result),
+    });
+    const outcome = await repair().catch((): RepairOutcome => ({ kind: 'failed' }));
+    triggerHaptic(outcome.kind === 'success' ? 'success' : 'error');
+    patch({ isRepairing: false, outcome });
+  }
+
+  async function repair(): Promise<RepairOutcome> {
+    const isSameSession = storage.sameSession();
+    let { result } = store.get();
+    // The network may be back since it was last looked at.
+    if (!result || isOffline(result)) result = await diagnose();
+    if (isOffline(result)) return { kind: 'offline' };
+
+    await applyLocalNetworkAccess();
+    const target = await chooseTarget();
+    // Nobody has asked for a tunnel for whoever is signed in now.
+    if (!isSameSession()) return { kind: 'failed' };
+    vpnMachine.reset();
+    const isTaken = (await vpnMachine.switchLocation(target)) === true;
+    const { error } = vpnMachine.getSnapshot().context;
+    const { nativeConnected } = await diagnose();
+
+    const isRepaired = isTaken && nativeConnected === true;
+    const kind = isRepaired ? 'success' : 'failed';
+    analyticsService.trackNow(
+      'connection_repair_finished',
+      { result: kind, target_lte: target?.isLte === true },
+      { status: kind },
+    );
+    if (isRepaired) return { kind };
+    const refusal = isTaken ? null : await connectRefusal();
+    return { kind, reason: error?.message ?? (refusal ? i18n.t(refusal) : undefined) };
+  }
+
+  /** The ticket that carries the report, or null when it could not be sent. */
+  async function sendToSupport(subject: string): Promise<SupportTicket | null> {
+    if (store.get().isSending) return null;
+    patch({ isSending: true, hasSendFailed: false });
+    triggerHaptic('light');
+    const ticket = await send(subject).catch(() => null);
+    triggerHaptic(ticket ? 'success' : 'error');
+    patch({ isSending: false, hasSendFailed: !ticket });
+    return ticket;
+  }
+
+  async function send(subject: string): Promise<SupportTicket | null> {
+    const isSameSession = storage.sameSession();
+    const result = store.get().result ?? (await diagnose());
+    await learnOfTickets(isSameSession);
+    if (!isSameSession()) return null;
+    const answer = await delivery.createTicket(buildConnectionDiagnosticReport(result), subject);
+    if (!answer.success || !answer.data || !isSameSession()) return null;
+    upsertSupportTicketInCache(answer.data);
+    analyticsService.trackNow(
+      'connection_diagnostics_sent',
+      { ticket_id: answer.data.id, issue_count: countIssues(result) },
+      { status: 'success' },
+    );
+    return answer.data;
+  }
+
+  return { store, check, repairConnection, sendToSupport };
+}
+
+export type ConnectionRepair = ReturnType<typeof createConnectionRepair>;
+
+export function countIssues(result: ConnectionDiagnosticsResult | null): number {
+  return (result?.checks ?? []).filter(({ status }) => status === 'fail' || status === 'warn').length;
+}
+
+function isOffline({ checks }: ConnectionDiagnosticsResult): boolean {
+  return checks.some(({ id, status }) => id === 'network' && status === 'fail');
+}
+
+/** Their subjects are all the same: an earlier report must not pass for this one when its answer is lost. */
+async function learnOfTickets(isSameSession: () => boolean): Promise<void> {
+  if (getCachedSupportTickets()) return;
+  const answer = await apiService.getSupportTickets();
+  if (answer.success && isSameSession()) replaceSupportTicketsInCache(answer.data);
+}
+
+/** The engine may have missed the choice; the next connect tells it again. */
+async function applyLocalNetworkAccess(): Promise<void> {
+  const stored = await storage.getString(APP_STORAGE_KEYS.localNetworkAccessEnabled).catch(() => null);
+  try {
+    await VPNNativeModule?.setLocalNetworkAccess?.(stored !== 'false');
+  } catch {
+    // see above
+  }
+}
+
+/** With fresh servers and pings: the best one in automatic mode, else the user's choice while it is there. */
+async function chooseTarget(): Promise<Location | null> {
+  const listed = await subscriptionCache.refresh().catch(() => []);
+  const mode = await storage.getString(APP_STORAGE_KEYS.smartLocationMode).catch(() => null);
+  const selected = await storage.getSelectedLocation().catch(() => null);
+  const best = await subscriptionCache.bestLocation({ forcePing: true }).catch(() => null);
+  if (mode === 'true') return best;
+  return listed.find(({ id }) => id === selected?.id) ?? best ?? selected;
+}
