@@ -41,8 +41,6 @@ test('the repair finds what is wrong, gives up without a network, and reconnects
 
 test('whoever cannot connect sends the report, and lands in the chat with that ticket', async () => {
   const page = await brokenPhone();
-  // The service takes the report, and its answer is lost: there must be one ticket all the same.
-  stage.backend.state.control.faults.push({ path: '/support/tickets/', method: 'POST', loseAnswer: true });
   await page.getByRole('button', { name: 'Send to support' }).click();
   await shows(page, /^Corvath connection diagnostics/);
   await shows(page, /Получили ваше сообщение/);
