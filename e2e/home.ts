@@ -12,7 +12,10 @@ export const connectedServer = (page: Page) =>
 /** A phone whose user has answered every question already. */
 export async function readyPhone(stage: Stage): Promise<Page> {
   const page = await stage.open();
-  await onDevice(page, (device) => device.vpn.grant({ permission: true, dataConsent: true }));
+  await onDevice(page, (device) => {
+    device.vpn.grant({ permission: true, dataConsent: true });
+    device.push.allow();
+  });
   await page.getByRole('button', { name: 'Allow and continue' }).click();
   await shows(page, 'Ready to connect');
   return page;

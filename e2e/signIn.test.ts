@@ -101,7 +101,10 @@ test('a logout leaves nothing of the account on the device', async () => {
   await signInByEmail(page, 'lena@example.org');
   await shows(page, 'Hi, lena');
   await shows(page, 'Sweden');
-  await onDevice(page, (device) => device.vpn.grant({ permission: true, dataConsent: true }));
+  await onDevice(page, (device) => {
+    device.vpn.grant({ permission: true, dataConsent: true });
+    device.push.allow();
+  });
   await page.getByRole('switch').click();
   await shows(page, 'Tap to disconnect');
   const before = await storedText(page);

@@ -22,6 +22,7 @@ test('someone who has never seen the application reads the notice, connects and 
   await page.getByRole('switch').click();
   await answer(page, 'Agree and connect');
   await answer(page, 'OK');
+  await answer(page, 'Allow');
   await shows(page, 'Protected');
   // A busy machine may leave a second out.
   await page

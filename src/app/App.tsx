@@ -15,6 +15,7 @@ import { AppContent } from './AppContent';
 import { BootSplashGate } from './BootSplashGate';
 import { ErrorBoundary } from './ErrorBoundary';
 import { expectLaunchLink } from './launchLink';
+import { expectLaunchMessage } from '@/messaging/incomingPushes';
 import { PrivacyDisclosureGate } from './PrivacyDisclosureGate';
 import { queryCachePersistence } from '@/queries/persistence';
 import { queryClient } from '@/queries/queryClient';
@@ -39,7 +40,10 @@ export function App() {
 }
 
 function Application() {
-  useEffect(() => expectLaunchLink(), []);
+  useEffect(() => {
+    expectLaunchLink();
+    expectLaunchMessage();
+  }, []);
   return (
     <View style={styles.root}>
       <SafeAreaProvider>

@@ -9,6 +9,7 @@ import { layoutDirection } from '@/platform/layoutDirection';
 import { useAuth } from '@/session/useAuth';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { useTheme } from '@/ui/theme';
+import { followPushMessages } from '@/messaging/incomingPushes';
 import { rootNavigationRef } from '@/navigation/navigate';
 import { usePushRegistration } from './pushRegistration';
 import { isRouteAvailable, type RouteParams } from '@/navigation/routes';
@@ -44,6 +45,7 @@ export function AppNavigator({ onReady }: AppNavigatorProps) {
 
   usePendingGift({ isSignedIn: isAuthenticated, isDeviceLimited, userRole, userId: user?.id });
   usePushRegistration(isAuthenticated, user?.id);
+  usePushMessages(isAuthenticated, user?.id);
   useBackKey();
   const reports = useScreenReports(onReady);
 
@@ -89,6 +91,21 @@ function useNavigationTheme() {
       border: theme.border,
     },
   };
+}
+
+function usePushMessages(isSignedIn: boolean, userId: string | number | undefined): void {
+  const { refreshSubscription } = useAuth();
+  useEffect(() => {
+    if (!isSignedIn) return;
+    let stop: (() => void) | undefined;
+    const start = afterInteractions(() => {
+      stop = followPushMessages(refreshSubscription);
+    });
+    return () => {
+      start.cancel();
+      stop?.();
+    };
+  }, [isSignedIn, userId, refreshSubscription]);
 }
 
 /** On a phone the navigation library does the same; a browser has only this. */

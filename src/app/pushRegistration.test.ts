@@ -1,13 +1,13 @@
 import { renderHook } from '@testing-library/react-native';
-import { connectPush, usePushRegistration, type PushPort } from './pushRegistration';
+import * as pushNotifications from '@/messaging/pushNotifications';
+import * as pushPreference from '@/messaging/pushPreference';
+import * as pushToken from '@/messaging/pushToken';
+import { simulated } from '@/platform/testing';
+import { usePushRegistration } from './pushRegistration';
 
-const push = {
-  syncPushPreferenceFromBackend: jest.fn(async () => Promise.reject(new Error('offline'))),
-  isPushNotificationsEnabledForUser: jest.fn(async (): Promise<boolean> => true),
-  isPushSystemPermissionGranted: jest.fn(async (): Promise<boolean> => true),
-  registerFcmTokenWithBackend: jest.fn(async (): Promise<boolean> => true),
-  onTokenRefresh: jest.fn(() => () => undefined),
-} satisfies PushPort;
+jest.spyOn(pushPreference, 'syncPushPreferenceFromBackend').mockRejectedValue(new Error('offline'));
+const register = jest.spyOn(pushToken, 'registerFcmTokenWithBackend');
+const isEnabled = jest.spyOn(pushNotifications, 'isPushNotificationsEnabledForUser');
 
 interface Session {
   isSignedIn: boolean;
@@ -20,13 +20,11 @@ const settle = () => jest.advanceTimersByTimeAsync(3000);
 
 beforeEach(() => {
   jest.useFakeTimers();
-  jest.clearAllMocks();
-  connectPush(push);
+  register.mockReset().mockResolvedValue(true);
+  isEnabled.mockReset().mockResolvedValue(true);
+  simulated.push.allow();
 });
-afterEach(() => {
-  jest.useRealTimers();
-  connectPush(null);
-});
+afterEach(() => jest.useRealTimers());
 
 test('each user is registered once', async () => {
   const { rerender } = follow({ isSignedIn: true, userId: 1 });
@@ -34,31 +32,43 @@ test('each user is registered once', async () => {
   rerender({ isSignedIn: true });
   rerender({ isSignedIn: true, userId: 1 });
   await settle();
-  expect(push.registerFcmTokenWithBackend).toHaveBeenCalledTimes(1);
+  expect(register).toHaveBeenCalledTimes(1);
   rerender({ isSignedIn: true, userId: 2 });
   await settle();
-  expect(push.registerFcmTokenWithBackend).toHaveBeenCalledTimes(2);
+  expect(register).toHaveBeenCalledTimes(2);
 });
 
 test('a registration that ends after the sign-out does not count for the next account', async () => {
   let finish: (done: boolean) => void = () => undefined;
-  push.registerFcmTokenWithBackend.mockReturnValueOnce(new Promise((resolve) => (finish = resolve)));
+  register.mockReturnValueOnce(new Promise((resolve) => (finish = resolve)));
   const { rerender } = follow({ isSignedIn: true, userId: 1 });
   await settle();
   rerender({ isSignedIn: false });
   rerender({ isSignedIn: true, userId: 2 });
   finish(true);
   await settle();
-  expect(push.registerFcmTokenWithBackend).toHaveBeenCalledTimes(2);
+  expect(register).toHaveBeenCalledTimes(2);
 });
 
 test('with notifications off nothing is registered; a failed registration is tried for the next sign-in', async () => {
-  push.isPushNotificationsEnabledForUser.mockResolvedValueOnce(false);
+  isEnabled.mockResolvedValueOnce(false);
   const { rerender } = follow({ isSignedIn: true, userId: 1 });
   await settle();
-  expect(push.registerFcmTokenWithBackend).not.toHaveBeenCalled();
+  expect(register).not.toHaveBeenCalled();
   rerender({ isSignedIn: false });
   rerender({ isSignedIn: true, userId: 1 });
   await settle();
-  expect(push.registerFcmTokenWithBackend).toHaveBeenCalledTimes(1);
+  expect(register).toHaveBeenCalledTimes(1);
+});
+
+test('a new token of the push service is told while somebody is signed in and notifications are allowed', async () => {
+  const { rerender } = follow({ isSignedIn: true, userId: 1 });
+  await settle();
+  simulated.push.renewToken();
+  await settle();
+  expect(register).toHaveBeenCalledTimes(2);
+  rerender({ isSignedIn: false });
+  simulated.push.renewToken();
+  await settle();
+  expect(register).toHaveBeenCalledTimes(2);
 });

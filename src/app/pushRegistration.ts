@@ -1,22 +1,14 @@
 import { useEffect, useRef } from 'react';
 import { afterInteractions } from '@/tools/afterInteractions';
 import { trackAppOpenedPushEvent } from '@/api/pushEvents';
+import {
+  isPushNotificationsEnabledForUser,
+  isPushSystemPermissionGranted,
+} from '@/messaging/pushNotifications';
+import { syncPushPreferenceFromBackend } from '@/messaging/pushPreference';
+import { registerFcmTokenWithBackend } from '@/messaging/pushToken';
+import { pushMessaging } from '@/platform/pushMessaging';
 import { flushAttribution } from '@/telemetry/attribution';
-
-/** What the navigator needs of messaging, which puts itself here when it is part of the build. */
-export interface PushPort {
-  syncPushPreferenceFromBackend(): Promise<unknown>;
-  isPushNotificationsEnabledForUser(): Promise<boolean>;
-  isPushSystemPermissionGranted(): Promise<boolean>;
-  registerFcmTokenWithBackend(): Promise<boolean>;
-  onTokenRefresh(listener: () => void): () => void;
-}
-
-let connected: PushPort | null = null;
-
-export function connectPush(port: PushPort | null): void {
-  connected = port;
-}
 
 const DELAY_MS = 2500;
 
@@ -54,7 +46,7 @@ export function usePushRegistration(isSignedIn: boolean, userId: UserId): void {
     if (!isSignedIn) return;
     let stop: (() => void) | undefined;
     const start = afterInteractions(() => {
-      stop = connected?.onTokenRefresh(() => void registerNewToken().catch(() => undefined));
+      stop = pushMessaging.onTokenRefresh(() => void registerNewToken());
     });
     return () => {
       start.cancel();
@@ -65,15 +57,14 @@ export function usePushRegistration(isSignedIn: boolean, userId: UserId): void {
 
 /** True when there is nothing left to do for this user until the next start. */
 async function registerDevice(): Promise<boolean> {
-  if (!connected) return true;
-  await connected.syncPushPreferenceFromBackend().catch(() => undefined);
-  if (!(await connected.isPushNotificationsEnabledForUser())) return true;
-  if (!(await connected.isPushSystemPermissionGranted())) return true;
-  const isRegistered = await connected.registerFcmTokenWithBackend();
+  await syncPushPreferenceFromBackend().catch(() => undefined);
+  if (!(await isPushNotificationsEnabledForUser())) return true;
+  if (!(await isPushSystemPermissionGranted())) return true;
+  const isRegistered = await registerFcmTokenWithBackend();
   await trackAppOpenedPushEvent();
   return isRegistered;
 }
 
 async function registerNewToken(): Promise<void> {
-  if (await connected?.isPushSystemPermissionGranted()) await connected?.registerFcmTokenWithBackend();
+  if (await isPushSystemPermissionGranted()) await registerFcmTokenWithBackend();
 }

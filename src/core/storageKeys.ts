@@ -12,6 +12,8 @@ export const DEVICE_KEYS = {
   onboardingCompleted: '@corvath:onboarding_completed',
   permissionsRequested: '@corvath:permissions_requested',
   pushEnabled: '@settings:push_enabled',
+  /** The account that the push service's token was last given to. */
+  pushTokenOwner: '@corvath:push_token_owner',
   pushAfterConnectPrompted: '@settings:push_after_connect_prompted',
   apkUpdateDismissed: '@corvath:apk_update_dismissed',
   seenServiceIncidentIds: '@corvath:seen_service_incident_ids',

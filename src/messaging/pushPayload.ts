@@ -1,8 +1,8 @@
 import { parseValidDate } from '@/tools/dates';
+import type { PushData } from '@/platform/pushMessaging/types';
 import { asRecord, textOf, type JsonRecord } from '@/tools/jsonRecord';
 
-/** The data of one push message, as it came: texts by name. */
-export type PushData = Readonly<Record<string, unknown>>;
+export type { PushData } from '@/platform/pushMessaging/types';
 
 export const NOTIFICATION_CATEGORIES = ['transactional', 'operational', 'behavioral', 'marketing'] as const;
 
@@ -74,6 +74,22 @@ export function isExpired({ expiresAt }: PushPayload, now = new Date()): boolean
 export function isPaymentSuccessPush(data: unknown): boolean {
   const payload = parsePushPayload(data);
   return payload !== null && payload.messageKey === 'payment_success' && !isExpired(payload);
+}
+
+/** What tells one message from another; "" when it carries no name. */
+export function pushIdOf(data: PushData): string {
+  return (
+    ['message_id', 'idempotency_key', 'log_id', 'push_log_id']
+      .map((key) => textOf(data[key]))
+      .find(Boolean) ?? ''
+  );
+}
+
+/** Messages without a name are compared as a whole. */
+export function isSamePush(one: PushData | null, other: PushData | null): boolean {
+  if (!one || !other) return false;
+  const content = (data: PushData) => pushIdOf(data) || JSON.stringify(Object.entries(data).sort());
+  return content(one) === content(other);
 }
 
 function wholeNumberOf(text: string): number | null {

@@ -72,6 +72,11 @@ export function handlePushDeepLink(link: string): boolean {
   return follow !== undefined;
 }
 
+/** Whether a link acts on the tunnel or a payment of this moment, in place of opening a screen. */
+export function isActionLink(link: string): boolean {
+  return hostIn(ACTION_HOSTS, link) !== undefined;
+}
+
 function showAndConnect(query: Query): void {
   showWidgetConnectScreen();
   connectTo(query?.get('location') || undefined);

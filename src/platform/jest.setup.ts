@@ -51,6 +51,26 @@ jest.mock('@react-native-firebase/crashlytics', () => ({
   },
 }));
 
+jest.mock('@react-native-firebase/messaging', () => {
+  const { messaging } = require('./testing').simulated.push;
+  const wrapped = (listener: (message: object) => unknown) => (data: object) => listener({ data });
+  return {
+    getMessaging: () => 'service',
+    setBackgroundMessageHandler: (_: string, handler: (message: object) => unknown) =>
+      messaging.setBackgroundHandler(wrapped(handler)),
+    getInitialNotification: async () => {
+      const data = await messaging.getLaunchMessage();
+      return data && { data };
+    },
+    onNotificationOpenedApp: (_: string, listener: () => void) => messaging.onOpened(wrapped(listener)),
+    onMessage: (_: string, listener: () => void) => messaging.onMessage(wrapped(listener)),
+    onTokenRefresh: (_: string, listener: () => void) => messaging.onTokenRefresh(listener),
+    setAutoInitEnabled: () => messaging.enableAutoInit(),
+    getToken: () => messaging.getToken(),
+    deleteToken: () => messaging.deleteToken(),
+  };
+});
+
 jest.mock('expo-application', () => ({
   getInstallReferrerAsync: () => require('./testing').simulated.telemetry.installReferrer.read(),
 }));

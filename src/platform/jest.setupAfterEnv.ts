@@ -6,6 +6,7 @@ import {
   DeviceEventEmitter,
   Linking,
   NativeModules,
+  PermissionsAndroid,
   Share,
   type ShareContent,
 } from 'react-native';
@@ -67,5 +68,8 @@ Share.share = async (content: ShareContent) => {
   world.shared.push(content as { message: string });
   return { action: Share.sharedAction };
 };
+
+PermissionsAndroid.check = () => simulated.push.permission.isGranted();
+PermissionsAndroid.request = async () => ((await simulated.push.permission.request()) ? 'granted' : 'denied');
 
 beforeEach(() => simulated.reset());

@@ -2,6 +2,7 @@ import { createMemoryStore } from './simulated/memoryStore';
 import { createStoredKeychain } from './simulated/keychain';
 import { controlled } from './simulated/controls';
 import { simulatedBackground } from './simulated/background';
+import { simulatedPush } from './simulated/push';
 import { simulatedTelemetry } from './simulated/telemetry';
 import { simulatedVpn } from './simulated/vpn';
 import { pressBack, resetWorld, setNetwork, world } from './simulated/world';
@@ -16,6 +17,7 @@ export const simulated = {
   world,
   vpn: simulatedVpn,
   background: simulatedBackground,
+  push: simulatedPush,
   telemetry: simulatedTelemetry,
   keyValue: { ...keyValue, entries: plain.entries },
   /** `entries` is keyed by service and holds the JSON of `{username, password}`. */
@@ -34,6 +36,7 @@ export const simulated = {
     keychain.controls.reset();
     simulatedVpn.reset();
     simulatedBackground.reset();
+    simulatedPush.reset();
     simulatedTelemetry.reset();
     resetWorld();
   },

@@ -1,4 +1,5 @@
 import { simulatedBackground } from '../simulated/background';
+import { simulatedPush } from '../simulated/push';
 import { simulatedVpn } from '../simulated/vpn';
 import { pressBack, setNetwork, world } from '../simulated/world';
 import { clientName } from './client';
@@ -33,6 +34,8 @@ const device = {
   /** The tunnel: `drop("serverFailure")`, `dropAndRestore()`, `refuseNext("ACCESS_NOT_ACTIVE")` … */
   vpn: simulatedVpn,
   widget: simulatedBackground,
+  /** `push.arrive({ screen: "Plans" })`, `push.tap(…)`; "?push=" with the same as JSON starts the application. */
+  push: simulatedPush,
 
   /** Faults of the stores: `device.faults.keychain.failNext("setGenericPassword")`. */
   faults: world.controls,
@@ -51,6 +54,7 @@ export type DeviceHandle = typeof device;
 export function installDeviceHandle(): void {
   const query = new URLSearchParams(window.location.search);
   world.launchLink = query.get('link');
+  simulatedPush.launchWith(JSON.parse(query.get('push') ?? 'null'));
   const scale = Number(query.get('scale'));
   if (scale > 0) device.fontScale(scale);
   const theme = query.get('theme');

@@ -24,6 +24,7 @@ import {
   requestAndroidVpnConsent,
   requestVpnPermissionBeforeConnect,
 } from '@/vpn/gates';
+import { requestPushBeforeFirstVpnConnect } from '@/messaging/pushNotifications';
 import { isPlaceholderSubscription } from '@/session/placeholders';
 import { useVpnSession } from '@/vpn/useVpn';
 import { vpnMachine } from '@/vpn/vpnMachine';
@@ -47,6 +48,7 @@ const toggleServices: ToggleServices = {
   getSessionEpoch: storage.getSessionEpoch,
   requestDataConsent: requestAndroidVpnConsent,
   requestVpnPermission: requestVpnPermissionBeforeConnect,
+  requestNotifications: requestPushBeforeFirstVpnConnect,
   feel: triggerHaptic,
   track: (name, payload, meta) => analyticsService.trackNow(name, payload, meta),
 };

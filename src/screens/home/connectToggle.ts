@@ -34,8 +34,8 @@ export interface ToggleServices {
   getSessionEpoch(): number;
   requestDataConsent(): Promise<boolean>;
   requestVpnPermission(): Promise<boolean | null | undefined>;
-  /** Messaging's one question before the first connection; without it nobody is asked. */
-  requestNotifications?: () => Promise<'skipped' | 'already_granted' | 'denied' | 'granted'>;
+  /** Asks before the first connection, and never again. */
+  requestNotifications: () => Promise<'skipped' | 'already_granted' | 'denied' | 'granted'>;
   feel(kind: 'light' | 'medium'): void;
   track(name: string, payload: Record<string, unknown>, meta: AnalyticsMeta): void;
 }
@@ -116,7 +116,7 @@ export function createConnectToggle(services: ToggleServices) {
   }
 
   async function askForNotifications(): Promise<void> {
-    const answer = await services.requestNotifications?.();
+    const answer = await services.requestNotifications();
     if (answer !== 'granted' && answer !== 'denied') return;
     services.track(
       `push_permission_${answer}`,

@@ -1,0 +1,108 @@
+import * as navigate from '@/navigation/navigate';
+import { simulated } from '@/platform/testing';
+import { queryClient } from '@/queries/queryClient';
+import { expectLaunchMessage, followPushMessages } from './incomingPushes';
+import { consumePendingPushPayload, stashBackgroundPush } from './pendingPush';
+
+const { push, world } = simulated;
+const refreshSubscription = jest.fn(async (_options: object) => undefined);
+let opened: string[] = [];
+let refreshed: unknown[] = [];
+let stops: (() => void)[] = [];
+
+const start = () => {
+  const stop = followPushMessages(refreshSubscription);
+  stops.push(stop);
+  return stop;
+};
+const settle = () => new Promise((resolve) => setTimeout(resolve, 5));
+
+/** No two tests may share a name of a message: those that were followed are remembered for the process. */
+let lastId = 0;
+const message = (data: object) => ({ message_id: `m-${++lastId}`, ...data });
+
+beforeEach(() => {
+  opened = [];
+  refreshed = [];
+  refreshSubscription.mockClear();
+  expectLaunchMessage();
+  push.messaging.setBackgroundHandler(stashBackgroundPush);
+  jest.spyOn(navigate, 'navigateToScreen').mockImplementation((name) => name && opened.push(name));
+  jest.spyOn(navigate, 'navigateMainTab').mockImplementation((name) => opened.push(name));
+  jest.spyOn(queryClient, 'invalidateQueries').mockImplementation(async (filter) => {
+    refreshed.push(filter?.queryKey?.[0]);
+  });
+});
+afterEach(() => {
+  for (const stop of stops.splice(0)) stop();
+  jest.restoreAllMocks();
+});
+
+test.each<[object, string[], number]>([
+  [{ type: 'Support_reply' }, ['support'], 0],
+  [{ ticket_id: '7' }, ['support'], 0],
+  [{ deep_link: 'zavoruzazu://home?from=incident' }, ['service-incidents'], 0],
+  [{ message_key: 'payment_success' }, ['payment-history'], 1],
+  [{ message_key: 'payment_success', expires_at: '2020-01-01' }, [], 0],
+])('a message in front refreshes what it is about and leads nowhere: %j', async (data, keys, refreshes) => {
+  start();
+  await push.arrive(message({ screen: 'Plans', ...data }));
+  expect([refreshed, opened, refreshSubscription.mock.calls.length]).toEqual([keys, [], refreshes]);
+});
+
+test('the notification that started the application leads once, though it also waits in the slot', async () => {
+  const data = message({ screen: 'Plans', type: 'support' });
+  await stashBackgroundPush(data);
+  push.launchWith(data);
+  start();
+  await settle();
+  push.tap(data);
+  expect([opened, refreshed]).toEqual([['Plans'], ['support']]);
+});
+
+test('beside an opened notification the waiting message only refreshes', async () => {
+  await stashBackgroundPush(message({ screen: 'Help', type: 'support' }));
+  push.launchWith(message({ screen: 'Plans' }));
+  start();
+  await settle();
+  expect([opened, refreshed]).toEqual([['Plans'], ['support']]);
+});
+
+test('a waiting message is followed, but never turns the tunnel on or off', async () => {
+  await stashBackgroundPush(message({ action_target: ' zavoruzazu://disconnect', screen: 'Help' }));
+  start();
+  await settle();
+  expect(opened).toEqual(['Help']);
+});
+
+test('what was opened while the application ran does not wait for its next start', async () => {
+  start();
+  await settle();
+  world.appState.set('background');
+  const [first, second] = [{ screen: 'Plans', a: '1' }, message({ screen: 'Help' })];
+  await push.arrive(first);
+  push.tap(first);
+  await settle();
+  expect(await consumePendingPushPayload()).toBeNull();
+
+  world.appState.set('background');
+  await push.arrive(second);
+  push.tap(message({ screen: 'About' }));
+  await settle();
+  expect(await consumePendingPushPayload()).toEqual(second);
+  expect(opened).toEqual(['Plans', 'About']);
+});
+
+test('an answer that comes after the account has changed leads the next one, once', async () => {
+  push.launchWith(message({ screen: 'Plans' }));
+  push.controls.delayNext('getLaunchMessage', 5);
+  const stop = start();
+  stop();
+  await settle();
+  expect(opened).toEqual([]);
+  start();
+  await settle();
+  start();
+  await settle();
+  expect(opened).toEqual(['Plans']);
+});

@@ -1,0 +1,83 @@
+import { isActionLink } from '@/navigation/deepLinks';
+import { pushMessaging } from '@/platform/pushMessaging';
+import { PAYMENT_HISTORY_QUERY_KEY, queryClient, SUPPORT_TICKETS_QUERY_KEY } from '@/queries/queryClient';
+import { SERVICE_INCIDENTS_QUERY_KEY } from '@/queries/serviceIncidents';
+import { textOf } from '@/tools/jsonRecord';
+import { consumePendingPushPayload, forgetPendingPush } from './pendingPush';
+import { handlePushNavigationPayload } from './pushNavigation';
+import { isPaymentSuccessPush, isSamePush, pushIdOf, type PushData } from './pushPayload';
+
+type RefreshSubscription = (options: { force: boolean }) => Promise<unknown>;
+
+/** The service may hand over one opened notification twice. */
+const followed = new Set<string>();
+/** Asked for once: later the service answers with whatever was opened last. */
+let launchMessage: Promise<PushData | null> | null = null;
+
+/** A new start of the interface may come from a notification of its own. */
+export function expectLaunchMessage(): void {
+  launchMessage = null;
+}
+
+/**
+ * Brings up to date what messages are about and goes where opened ones lead, for the account that is signed in,
+ * until the result is called.
+ */
+export function followPushMessages(refreshSubscription: RefreshSubscription): () => void {
+  let isCurrent = true;
+  const refresh = (data: PushData) => refreshFrom(data, refreshSubscription);
+
+  const open = (data: PushData) => {
+    const id = pushIdOf(data);
+    if (followed.has(id)) return;
+    if (id) followed.add(id);
+    void forgetPendingPush(data);
+    refresh(data);
+    handlePushNavigationPayload(data);
+  };
+
+  const start = async () => {
+    launchMessage ??= pushMessaging.getLaunchMessage().catch(() => null);
+    const [waiting, tapped] = await Promise.all([consumePendingPushPayload(), launchMessage]);
+    if (!isCurrent) return;
+    launchMessage = Promise.resolve(null);
+    if (tapped) open(tapped);
+    if (!waiting || isSamePush(waiting, tapped)) return;
+    // Of two messages the one that the user chose leads.
+    if (tapped) refresh(waiting);
+    else open(withoutActions(waiting));
+  };
+
+  void start();
+  const stops = [pushMessaging.onOpened(open), pushMessaging.onMessage(refresh)];
+  return () => {
+    isCurrent = false;
+    for (const stop of stops) stop();
+  };
+}
+
+/** Nobody may have seen a waiting message: it must not turn today's tunnel on or off. */
+function withoutActions(data: PushData): PushData {
+  const isAction = (value: unknown) => isActionLink(textOf(value).trim());
+  return Object.fromEntries(Object.entries(data).filter(([, value]) => !isAction(value)));
+}
+
+function refreshFrom(data: PushData, refreshSubscription: RefreshSubscription): void {
+  const mentions = (word: string, keys: string[]) =>
+    keys.some((key) => textOf(data[key]).toLowerCase().includes(word));
+
+  if (
+    data.ticketId ||
+    data.ticket_id ||
+    mentions('support', ['screen', 'action', 'action_target', 'deep_link', 'type'])
+  ) {
+    void queryClient.invalidateQueries({ queryKey: SUPPORT_TICKETS_QUERY_KEY });
+  }
+  if (mentions('incident', ['type', 'screen', 'action', 'deep_link'])) {
+    void queryClient.invalidateQueries({ queryKey: SERVICE_INCIDENTS_QUERY_KEY });
+  }
+  if (isPaymentSuccessPush(data)) {
+    void queryClient.invalidateQueries({ queryKey: PAYMENT_HISTORY_QUERY_KEY });
+    refreshSubscription({ force: true }).catch(() => undefined);
+  }
+}

@@ -1,0 +1,81 @@
+import { backendForTests, signInAsGuest } from '@/api/testBackend';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { deviceInfo } from '@/platform/deviceInfo';
+import { simulated } from '@/platform/testing';
+import { until } from '@/tools/testUntil';
+import {
+  disablePushNotifications,
+  enablePushNotifications,
+  isPushNotificationsEnabledForUser,
+  requestPushBeforeFirstVpnConnect,
+} from './pushNotifications';
+import { syncPushPreferenceFromBackend } from './pushPreference';
+
+const backend = backendForTests();
+const { push } = simulated;
+const messaging = () => [...backend.state.accounts.values()].at(-1)!.messaging;
+const cached = () => storage.getString(APP_STORAGE_KEYS.pushEnabled);
+
+beforeEach(async () => {
+  jest.replaceProperty(deviceInfo, 'apiLevel', 35);
+  backend.state.accounts.clear();
+  await signInAsGuest();
+});
+afterEach(() => jest.restoreAllMocks());
+
+test('without an answer the last known preference counts, and with none a yes', async () => {
+  const fail = () => backend.failNext({ path: '/user/push-preferences/', status: 500, times: 2 });
+  fail();
+  expect(await syncPushPreferenceFromBackend()).toBe(true);
+  messaging().pushEnabled = false;
+  expect(await syncPushPreferenceFromBackend()).toBe(false);
+  fail();
+  expect(await syncPushPreferenceFromBackend()).toBe(false);
+});
+
+test('the switch turned on asks the system, then tells the service', async () => {
+  messaging().pushEnabled = false;
+  push.answerPermissionWith(async () => false);
+  expect(await enablePushNotifications()).toBe(false);
+  expect([messaging().pushEnabled, await isPushNotificationsEnabledForUser()]).toEqual([false, false]);
+
+  push.answerPermissionWith(async () => true);
+  expect(await enablePushNotifications()).toBe(true);
+  expect(messaging()).toMatchObject({ pushEnabled: true, pushTokens: [{ token: 'push-token-1' }] });
+  expect(await isPushNotificationsEnabledForUser()).toBe(true);
+});
+
+test('the switch turned off ends the messages even when the service does not hear of it', async () => {
+  await enablePushNotifications();
+  backend.failNext({ path: '/user/push-preferences/', status: 503 });
+  expect(await disablePushNotifications()).toBe(true);
+  expect([messaging().pushTokens, push.token(), await cached()]).toEqual([[], null, 'true']);
+
+  await enablePushNotifications();
+  simulated.keyValue.controls.failNext('setItem');
+  await expect(disablePushNotifications()).rejects.toThrow();
+  expect([messaging().pushTokens, push.token()]).toEqual([[], null]);
+});
+
+test('the first connection asks once, whatever the answer', async () => {
+  push.answerPermissionWith(async () => false);
+  expect(await requestPushBeforeFirstVpnConnect()).toBe('denied');
+  expect(await requestPushBeforeFirstVpnConnect()).toBe('skipped');
+  expect([await cached(), await storage.getPermissionsRequested()]).toEqual([null, true]);
+});
+
+test('a yes before the first connection turns messages on', async () => {
+  messaging().pushEnabled = false;
+  expect(await requestPushBeforeFirstVpnConnect()).toBe('granted');
+  await until(() => messaging().pushTokens.length === 1);
+  expect(messaging().pushEnabled).toBe(true);
+});
+
+test('before Android 13 nobody is asked', async () => {
+  jest.replaceProperty(deviceInfo, 'apiLevel', 32);
+  const ask = jest.fn(async () => false);
+  push.answerPermissionWith(ask);
+  expect(await requestPushBeforeFirstVpnConnect()).toBe('already_granted');
+  await until(() => messaging().pushTokens.length === 1);
+  expect(ask).not.toHaveBeenCalled();
+});

@@ -1,0 +1,30 @@
+import { apiService } from '@/api/apiService';
+import { APP_STORAGE_KEYS } from '@/core/storageKeys';
+import { keyValueStore } from '@/platform/keyValueStore';
+
+/** Whether the user wants push messages: the service knows it, the device remembers what it said last. */
+
+export async function getCachedPushPreferenceEnabled(): Promise<boolean | null> {
+  const stored = await keyValueStore.getItem(APP_STORAGE_KEYS.pushEnabled);
+  return stored === 'true' ? true : stored === 'false' ? false : null;
+}
+
+export function cachePushPreferenceEnabled(enabled: boolean): Promise<void> {
+  return keyValueStore.setItem(APP_STORAGE_KEYS.pushEnabled, String(enabled));
+}
+
+/** Without an answer the last known one counts, and with none at all a yes. */
+export async function syncPushPreferenceFromBackend(): Promise<boolean> {
+  const answer = await apiService.getPushPreferences();
+  if (!answer.success || !answer.data) return (await getCachedPushPreferenceEnabled()) ?? true;
+  const enabled = Boolean(answer.data.enabled);
+  await cachePushPreferenceEnabled(enabled);
+  return enabled;
+}
+
+/** False when the service didn't take it; the device then remembers what was true before. */
+export async function setPushPreferenceEnabled(enabled: boolean): Promise<boolean> {
+  if (!(await apiService.setPushPreferences(enabled)).success) return false;
+  await cachePushPreferenceEnabled(enabled);
+  return true;
+}

@@ -1,0 +1,77 @@
+import { apiService } from '@/api/apiService';
+import { getDeviceId, getDeviceType } from '@/core/identity';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { pushMessaging } from '@/platform/pushMessaging';
+import { createSerialChain } from '@/tools/serialChain';
+import { withTimeout } from '@/tools/withTimeout';
+import { syncPushPreferenceFromBackend } from './pushPreference';
+
+/**
+ * The address at which the push service reaches this device. It belongs to the account that is signed in:
+ * whatever is on its way when somebody signs in or out goes no further.
+ */
+
+/** A new token never comes out of a deletion that is still running. */
+const inOrder = createSerialChain();
+
+const REMOVAL_LIMIT_MS = 2500;
+const DELETION_LIMIT_MS = 1500;
+
+/** True when the service has it. The caller has seen to the system's permission. */
+export async function registerFcmTokenWithBackend(): Promise<boolean> {
+  const isSameSession = storage.sameSession();
+  try {
+    if (!(await storage.getAuthToken())) return false;
+    if (!(await syncPushPreferenceFromBackend()) || !isSameSession()) return false;
+    await pushMessaging.enableAutoInit();
+    await giveUpTokenOfOthers(isSameSession);
+    const token = await getToken(isSameSession);
+    if (!token) return false;
+    const deviceId = await getDeviceId().catch(() => '');
+    if (!isSameSession()) return false;
+    return (await apiService.saveFCMToken(token, { deviceId, platform: getDeviceType() })).success;
+  } catch {
+    return false;
+  }
+}
+
+export async function unregisterFcmTokenWithBackend(): Promise<void> {
+  const isSameSession = storage.sameSession();
+  try {
+    if (!(await storage.getAuthToken())) return;
+    const deviceId = await getDeviceId().catch(() => '');
+    const token = await getToken(isSameSession).catch(() => '');
+    if (isSameSession()) await apiService.removeFCMToken({ deviceId, token });
+  } catch {
+    // The messages of a token that is deleted don't arrive anyway.
+  }
+}
+
+export async function deleteLocalFcmToken(): Promise<void> {
+  const isSameSession = storage.sameSession();
+  await inOrder(() => (isSameSession() ? pushMessaging.deleteToken() : undefined)).catch(() => undefined);
+}
+
+/** The account leaves whether or not anybody answers, and soon. */
+export async function unregisterPushOnLogout(): Promise<void> {
+  const isSameSession = storage.sameSession();
+  const nothing = () => undefined;
+  await withTimeout(unregisterFcmTokenWithBackend(), REMOVAL_LIMIT_MS, nothing);
+  if (isSameSession()) await withTimeout(deleteLocalFcmToken(), DELETION_LIMIT_MS, nothing);
+}
+
+/** The service may still send the messages of whoever was here before to the token that they had. */
+async function giveUpTokenOfOthers(isSameSession: () => boolean): Promise<void> {
+  const userId = String((await storage.getUserData())?.id ?? '');
+  const owner = await storage.getString(APP_STORAGE_KEYS.pushTokenOwner);
+  if (owner === userId || !isSameSession()) return;
+  if (owner !== null) await inOrder(() => (isSameSession() ? pushMessaging.deleteToken() : undefined));
+  if (isSameSession()) await storage.setString(APP_STORAGE_KEYS.pushTokenOwner, userId);
+}
+
+function getToken(isSameSession: () => boolean): Promise<string> {
+  return inOrder(async () => {
+    const token = isSameSession() ? await pushMessaging.getToken() : '';
+    return isSameSession() ? token : '';
+  });
+}
