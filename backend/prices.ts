@@ -4,21 +4,22 @@ import { DAY, inFuture, planStatus } from './plans';
 export const PERIOD_DAYS: Record<string, number> = { month: 30, '1m': 30, '3m': 90, year: 365, '12m': 365 };
 
 const RATES = [
-  { id: 1, devices: 1, title: 'Соло', month: 199, year: 1490 },
-  { id: 2, devices: 5, title: 'Семья', month: 399, year: 2990, featured: true },
-  { id: 3, devices: 10, title: 'Максимум', month: 599, year: 4490 },
+  { id: 1, devices: 1, title: 'Соло', month: 199, quarter: 549, year: 1490 },
+  { id: 2, devices: 5, title: 'Семья', month: 399, quarter: 1090, year: 2990, featured: true },
+  { id: 3, devices: 10, title: 'Максимум', month: 599, quarter: 1590, year: 4490 },
 ];
 const FIRST_MONTH_PERCENT = 50;
 
 export function planRecords() {
-  return RATES.map(({ id, devices, title, month, year, featured = false }, index) => ({
+  return RATES.map(({ id, devices, title, month, quarter, year, featured = false }, index) => ({
     plan_id: id,
     name: title,
     devices_limit: devices,
     is_featured: featured,
-    sort_order: index,
+    sort_order: index + 1,
     periods: [
       { id: 'month', label: 'Месяц', amount_rub: month, per_month_rub: month },
+      { id: '3m', label: '3 месяца', amount_rub: quarter, per_month_rub: Math.round(quarter / 3) },
       { id: 'year', label: 'Год', amount_rub: year, per_month_rub: Math.round(year / 12) },
     ],
   }));
@@ -92,6 +93,6 @@ export function priceOf(
   if (order.tariffId === 'addon') return 79;
   const rate = rateOf(order.rateId);
   if (['month', '1m'].includes(order.tariffId)) return rate.month;
-  if (order.tariffId === '3m') return rate.month * 3;
+  if (order.tariffId === '3m') return rate.quarter;
   return ['year', '12m'].includes(order.tariffId) ? rate.year : null;
 }

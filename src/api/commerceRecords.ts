@@ -90,6 +90,15 @@ export interface Plan {
   sortOrder: number;
 }
 
+/** What the account has paid for now. */
+export interface CurrentPaidPlan {
+  rate_id: number;
+  period: string;
+  /** With the slots that were bought beside the plan. */
+  devices: number;
+  title: string;
+}
+
 export interface FirstMonthOffer {
   offerId: string;
   expiresAt: string;
@@ -257,6 +266,18 @@ function normalizePeriod(value: unknown): PlanPeriod | null {
     perMonthRub: numberOf(firstPresent(record, ['per_month_rub', 'perMonthRub']) ?? amountRub),
     durationDays: year ? 365 : id === '3m' ? 90 : 30,
     months: year ? 12 : id === '3m' ? 3 : 1,
+  };
+}
+
+export function normalizeCurrentPlan(value: unknown): CurrentPaidPlan | null {
+  const record = asRecord(value);
+  const rateId = finite(record?.rate_id);
+  if (!record || !rateId) return null;
+  return {
+    rate_id: rateId,
+    period: textOf(record.period),
+    devices: numberOf(record.devices),
+    title: textOf(record.title),
   };
 }
 

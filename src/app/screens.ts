@@ -26,6 +26,7 @@ export const SCREENS: { readonly [name in BuiltScreen]: () => ComponentType } = 
   Support: () => require('@/screens/support/SupportScreen').SupportScreen,
   SupportChat: () => require('@/screens/support/SupportChatScreen').SupportChatScreen,
   PayHistory: () => require('@/screens/account/PayHistoryScreen').PayHistoryScreen,
+  Plans: () => require('@/screens/checkout/storePaymentRoutes').SubscriptionPlansRoute,
   PaymentWebView: () => require('@/screens/checkout/storePaymentRoutes').PaymentWebViewRoute,
   PaySuccess: () => require('@/screens/checkout/PaySuccessScreen').PaySuccessScreen,
 };

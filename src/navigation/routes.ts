@@ -129,6 +129,7 @@ export const BUILT_SCREENS = [
   'Support',
   'SupportChat',
   'PayHistory',
+  'Plans',
   'PaymentWebView',
   'PaySuccess',
 ] as const satisfies readonly (RouteName | TabName)[];

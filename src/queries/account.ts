@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { apiService } from '@/api/apiService';
+import { normalizeCurrentPlan } from '@/api/commerceRecords';
 import { normalizeSubscription } from '@/core/subscription';
 import { normalizeUser } from '@/core/userRecord';
 import {
@@ -104,7 +105,7 @@ const plansQuery = {
 };
 
 const selectPlans = (data: PlansData) => data.plans;
-const selectCurrentPlan = (data: PlansData) => data.currentPlan;
+const selectCurrentPlan = (data: PlansData) => normalizeCurrentPlan(data.currentPlan);
 const selectFirstMonthOffer = (data: PlansData) => ({
   offer: data.firstMonthOffer,
   experiment: data.firstMonthExperiment,

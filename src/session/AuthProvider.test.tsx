@@ -74,9 +74,10 @@ test('outside of the provider there is no session', () => {
 
 test('one request serves all that screens ask about plans', async () => {
   const plan = { id: 'year' };
+  const currentPlan = { rate_id: 2, period: 'month', devices: 5, title: 'Семья' };
   const getTariffs = jest
     .spyOn(apiService, 'getTariffs')
-    .mockResolvedValue({ success: true, data: [plan], currentPlan: { id: 'month' } } as never);
+    .mockResolvedValue({ success: true, data: [plan], currentPlan } as never);
   function Plans() {
     const plans = useTariffsQuery().data;
     const current = useCurrentPaidPlan().data;
@@ -84,7 +85,7 @@ test('one request serves all that screens ask about plans', async () => {
     return <Text>{JSON.stringify({ plans, current, offer })}</Text>;
   }
   render(inCache(<Plans />));
-  const shown = { plans: [plan], current: { id: 'month' }, offer: { offer: null, experiment: null } };
+  const shown = { plans: [plan], current: currentPlan, offer: { offer: null, experiment: null } };
   await screen.findByText(JSON.stringify(shown));
   expect(getTariffs).toHaveBeenCalledTimes(1);
 });

@@ -11,6 +11,7 @@ import {
 import { DISMISS_ON_DRAG } from '@/platform/keyboard';
 import { useSafeAreaInsets } from '@/platform/safeArea';
 import { PageFrame } from './PageFrame';
+import { useRedesignTokens } from './redesign';
 import { layout } from './tokens';
 import { useWideLayout } from './useWideLayout';
 
@@ -23,6 +24,9 @@ interface CRScreenProps {
   /** The one of `@/platform/refreshControl`, which works in the browser too. */
   refreshControl?: ReactElement<RefreshControlProps>;
   keyboardAware?: boolean;
+  /** Stays in sight below the scrolled content: what the page is there to do. */
+  dock?: ReactNode;
+  onDockLayout?: (height: number) => void;
 }
 
 const ScrollToEnd = createContext<() => void>(() => undefined);
@@ -39,13 +43,16 @@ export function CRScreen(props: CRScreenProps) {
     contentStyle,
     refreshControl,
     keyboardAware = false,
+    dock,
+    onDockLayout,
   } = props;
   const insets = useSafeAreaInsets();
+  const { card, line } = useRedesignTokens();
   const wide = useWideLayout();
   const scroller = useRef<ScrollView>(null);
   const content = [
     styles.content,
-    { paddingBottom: Math.max(insets.bottom, 12) + bottomInset },
+    { paddingBottom: (dock ? 24 : Math.max(insets.bottom, 12)) + bottomInset },
     wide.isWide && [wide.contentStyle, styles.wide],
     contentStyle,
   ];
@@ -68,6 +75,18 @@ export function CRScreen(props: CRScreenProps) {
         ) : (
           <View style={[styles.fill, content]}>{children}</View>
         )}
+        {dock ? (
+          <View
+            testID="dock"
+            onLayout={({ nativeEvent }) => onDockLayout?.(nativeEvent.layout.height)}
+            style={[
+              styles.dock,
+              { paddingBottom: Math.max(insets.bottom, 10), backgroundColor: card, borderTopColor: line },
+            ]}
+          >
+            <View style={[styles.dockContent, wide.isWide && [wide.contentStyle, styles.wide]]}>{dock}</View>
+          </View>
+        ) : null}
       </KeyboardAvoidingView>
     </PageFrame>
   );
@@ -77,4 +96,6 @@ const styles = StyleSheet.create({
   fill: { flex: 1 },
   content: { paddingHorizontal: layout.screenPaddingH, paddingTop: 8, gap: 16 },
   wide: { paddingHorizontal: 28 },
+  dock: { paddingTop: 12, borderTopWidth: StyleSheet.hairlineWidth },
+  dockContent: { paddingHorizontal: layout.screenPaddingH },
 });

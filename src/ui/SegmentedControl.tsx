@@ -5,16 +5,20 @@ import { useRedesignTokens } from './redesign';
 import { FONT_SCALE, Fonts } from './tokens';
 
 interface SegmentedControlProps<T extends string> {
-  options: readonly { value: T; label: string }[];
+  /** `name` is what a screen reader says in place of a label that is cut short. */
+  options: readonly { value: T; label: string; name?: string }[];
   value: T;
   onChange: (value: T) => void;
   /** What is chosen here. */
   label: string;
+  /** "lg" where the choice is the page's concern. */
+  size?: 'lg' | 'md';
 }
 
 /** A choice between a few short words, all of them in sight. */
 export function SegmentedControl<T extends string>(props: SegmentedControlProps<T>) {
-  const { options, value, onChange, label } = props;
+  const { options, value, onChange, label, size = 'md' } = props;
+  const large = size === 'lg';
   const { accent, onAccent, card, ink, lineStrong } = useRedesignTokens();
   return (
     <View role="radiogroup" aria-label={label} style={styles.row}>
@@ -24,10 +28,12 @@ export function SegmentedControl<T extends string>(props: SegmentedControlProps<
           <Pressable
             key={option.value}
             role="radio"
+            aria-label={option.name}
             aria-checked={isChosen}
             onPress={() => onChange(option.value)}
             style={({ pressed }) => [
               styles.segment,
+              large && styles.largeSegment,
               index === 0 ? styles.first : styles.joined,
               index === options.length - 1 && styles.last,
               {
@@ -41,8 +47,8 @@ export function SegmentedControl<T extends string>(props: SegmentedControlProps<
               numberOfLines={1}
               adjustsFontSizeToFit
               minimumFontScale={0.86}
-              maxFontSizeMultiplier={FONT_SCALE.dense}
-              style={[styles.label, { color: isChosen ? onAccent : ink }]}
+              maxFontSizeMultiplier={large ? FONT_SCALE.control : FONT_SCALE.dense}
+              style={[styles.label, large && styles.largeLabel, { color: isChosen ? onAccent : ink }]}
             >
               {option.label}
             </Text>
@@ -66,8 +72,10 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
   },
+  largeSegment: { minHeight: 48 },
   joined: { marginStart: -1 },
   first: { borderTopStartRadius: RADIUS, borderBottomStartRadius: RADIUS },
   last: { borderTopEndRadius: RADIUS, borderBottomEndRadius: RADIUS },
   label: { fontSize: 13, lineHeight: 18, fontWeight: '600', fontFamily: Fonts.bodySemibold },
+  largeLabel: { fontSize: 15, lineHeight: 20 },
 });

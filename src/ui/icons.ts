@@ -6,6 +6,7 @@ import ArrowRight from 'lucide-react-native/icons/arrow-right';
 import BatteryCharging from 'lucide-react-native/icons/battery-charging';
 import Bell from 'lucide-react-native/icons/bell';
 import BellRing from 'lucide-react-native/icons/bell-ring';
+import Calendar from 'lucide-react-native/icons/calendar';
 import Camera from 'lucide-react-native/icons/camera';
 import ChartNoAxesCombined from 'lucide-react-native/icons/chart-no-axes-combined';
 import Check from 'lucide-react-native/icons/check';
@@ -87,6 +88,7 @@ export const ICONS = {
   'battery-charging': BatteryCharging,
   bell: Bell,
   'bell-ring': BellRing,
+  calendar: Calendar,
   camera: Camera,
   'chart-no-axes-combined': ChartNoAxesCombined,
   check: Check,

@@ -168,7 +168,19 @@ export function ProfileScreen() {
                   ? t('storekit.title')
                   : t(subscription.autoRenew ? 'profile.autoRenewOn' : 'profile.autoRenewOff'),
                 sub: renewalNote({ subscription, userRole, subscriptionOwner }, t),
-                onPress: isOwner ? renewalPress(subscription, renewal) : undefined,
+                onPress: isOwner
+                  ? renewalPress(subscription, renewal)
+                  : // Only an owner can switch it off: a guest who switched it on must be able to become one.
+                    userRole === 'guest' && subscription.autoRenew
+                    ? saveAccount
+                    : undefined,
+              },
+            !isFreeTier &&
+              choosePlan !== undefined && {
+                icon: 'calendar',
+                label: t('profile.plan'),
+                value: t(access.kind === 'ended' ? 'common.choosePlan' : 'profile.managePlan'),
+                onPress: choosePlan,
               },
             // Last, so that a small phone shows what changes above the tab bar.
             { icon: 'user', label: t('profile.role'), value: t(ROLES[userRole]) },
