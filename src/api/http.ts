@@ -105,4 +105,5 @@ function failureOf(error: AxiosError, request: BackendRequest): TransportFailure
 }
 
 /** The words by which screens recognise a failure of the connection. */
-const UNREACHABLE = /network error|timeout|timed out|econn|enotfound|socket|aborted|network request failed/i;
+export const UNREACHABLE =
+  /network error|timeout|timed out|econn|enotfound|socket|aborted|network request failed/i;

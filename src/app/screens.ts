@@ -8,6 +8,7 @@ export const SCREENS: { readonly [name in BuiltScreen]: () => ComponentType } = 
   Main: () => require('./MainTabs').MainTabs,
   Home: () => require('@/screens/home/HomeScreen').HomeScreen,
   Profile: () => require('@/screens/account/ProfileScreen').ProfileScreen,
+  Devices: () => require('@/screens/devices/DevicesScreen').DevicesScreen,
   Settings: () => require('@/screens/settings/SettingsScreen').SettingsScreen,
   Trust: () => require('@/screens/account/TrustScreen').TrustScreen,
   AccountDeletion: () => require('@/screens/account/AccountDeletionScreen').AccountDeletionScreen,
@@ -29,6 +30,7 @@ export const SCREENS: { readonly [name in BuiltScreen]: () => ComponentType } = 
   Plans: () => require('@/screens/checkout/storePaymentRoutes').SubscriptionPlansRoute,
   PaymentWebView: () => require('@/screens/checkout/storePaymentRoutes').PaymentWebViewRoute,
   PaySuccess: () => require('@/screens/checkout/PaySuccessScreen').PaySuccessScreen,
+  DeviceManage: () => require('@/screens/devices/DeviceManageScreen').DeviceManageScreen,
 };
 
 /** In the main stack of a phone they rise from the bottom edge. */

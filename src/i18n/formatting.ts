@@ -52,6 +52,19 @@ export function formatDayAndMonth(value: DateInput): string {
   }
 }
 
+/** A day with the short name of its month, such as "Dec 31" or "Dec 31, 2026", in the device's time zone. */
+export function formatShortDate(value: DateInput, { withYear = false } = {}): string {
+  const date = parseValidDate(value);
+  if (!date) return NO_DATE;
+  const year = withYear ? ({ year: 'numeric' } as const) : undefined;
+  try {
+    return date.toLocaleDateString(formatTag(), { day: 'numeric', month: 'short', ...year });
+  } catch {
+    const parts: (string | number)[] = [twoDigits(date.getDate()), twoDigits(date.getMonth() + 1)];
+    return (year ? [...parts, date.getFullYear()] : parts).join('.');
+  }
+}
+
 /** The moment a subscription ends, in Moscow time wherever the device is. */
 export function formatSubscriptionEnd(value: DateInput): string {
   const date = parseValidDate(value);

@@ -112,6 +112,7 @@ export const BUILT_SCREENS = [
   'Main',
   'Home',
   'Profile',
+  'Devices',
   'Settings',
   'Trust',
   'AccountDeletion',
@@ -132,6 +133,7 @@ export const BUILT_SCREENS = [
   'Plans',
   'PaymentWebView',
   'PaySuccess',
+  'DeviceManage',
 ] as const satisfies readonly (RouteName | TabName)[];
 
 export type BuiltScreen = (typeof BUILT_SCREENS)[number];

@@ -45,18 +45,19 @@ export function emailLoginErrorKey(kind: EmailErrorKind): string {
   return ERROR_KEYS[kind];
 }
 
+/** Why a request failed: in the service's own words, or in those of the screen. */
+export function refusalText(answer: ApiFailure, keyWithoutText: string, t: (key: string) => string): string {
+  if (isTransportFailure(answer.error)) return t('common.networkError');
+  return wordsOfService(answer) ?? t(keyWithoutText);
+}
+
 /**
- * A refusal in the service's own words. What the backend client says of a failed exchange names paths and
- * status codes, which is no text for a user.
+ * What the service says to the user; null when it says nothing that can be shown. What the backend client says of a
+ * failed exchange names paths and status codes, which is no text for a user.
  */
-export function refusalText(
-  { error, httpStatus }: ApiFailure,
-  keyWithoutText: string,
-  t: (key: string) => string,
-): string {
-  if (isTransportFailure(error)) return t('common.networkError');
+export function wordsOfService({ error, httpStatus }: ApiFailure): string | null {
   // Without a status the text is the client's own, for the log; and the service writes in one language.
   const isReadable = getI18nLanguage() === 'ru' || !/[а-яё]/i.test(error ?? '');
   const isForUsers = httpStatus !== undefined && isReadable && httpStatusFromError(error) === null;
-  return error && isForUsers ? error : t(keyWithoutText);
+  return isForUsers ? error || null : null;
 }

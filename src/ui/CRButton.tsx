@@ -12,8 +12,8 @@ import { useReducedMotion } from './useReducedMotion';
 export interface CRButtonProps {
   title: string;
   onPress?: () => void;
-  /** "danger" for what can't be taken back. */
-  kind?: 'solid' | 'ink' | 'ghost' | 'soft' | 'danger';
+  /** "danger" leads to what can't be taken back, "destructive" does it. */
+  kind?: 'solid' | 'ink' | 'ghost' | 'soft' | 'danger' | 'destructive';
   size?: 'lg' | 'md';
   icon?: IconName;
   disabled?: boolean;
@@ -91,6 +91,7 @@ function useKindColors() {
     ghost: { fill: none, text: tokens.ink, border: tokens.lineStrong },
     soft: { fill: tokens.accentWash, text: tokens.accentInk, border: none },
     danger: { fill: none, text: tokens.danger, border: tokens.danger },
+    destructive: { fill: tokens.danger, text: tokens.onAccent, border: none },
   };
 }
 

@@ -8,7 +8,7 @@ import { layout } from './tokens';
 import { useWideLayout } from './useWideLayout';
 
 interface CRTabScreenProps {
-  eyebrow: string;
+  eyebrow?: string;
   title: string;
   /** Beside the title. */
   right?: ReactNode;

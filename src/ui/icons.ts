@@ -46,7 +46,6 @@ import Moon from 'lucide-react-native/icons/moon';
 import PanelTop from 'lucide-react-native/icons/panel-top';
 import Paperclip from 'lucide-react-native/icons/paperclip';
 import Pencil from 'lucide-react-native/icons/pencil';
-import Phone from 'lucide-react-native/icons/phone';
 import Play from 'lucide-react-native/icons/play';
 import Plus from 'lucide-react-native/icons/plus';
 import Power from 'lucide-react-native/icons/power';
@@ -129,7 +128,7 @@ export const ICONS = {
   moon: Moon,
   'panel-top': PanelTop,
   paperclip: Paperclip,
-  phone: Phone,
+  phone: Smartphone,
   play: Play,
   plus: Plus,
   power: Power,

@@ -1,4 +1,5 @@
 import type { Fault } from '../../../backend/remoteControl';
+import { latestAccount } from '../../../backend/switches';
 import { apiService as service } from '@/api/apiService';
 import { signInAsOwner, backendForTests } from '@/api/testBackend';
 import { storage } from '@/core/storage';
@@ -58,6 +59,12 @@ describe('devices', () => {
       expect((await service.getSubscriptionDeviceConnect(created.device.id)).data).toEqual(created.connect);
     }
     expect(await service.createSubscriptionDevice('phone')).toMatchObject({ reason: 'bad_platform' });
+    const devicesOfAccount = () => latestAccount(backend.state)!.devices.length;
+    const before = devicesOfAccount();
+    failNext({ path: '/web/devices/', loseAnswer: true });
+    expect(await service.createSubscriptionDevice('ios')).toMatchObject({ reason: 'network' });
+    // Sent again, it would have taken a second slot.
+    expect(devicesOfAccount()).toBe(before + 1);
     turn('slots-full');
     expect(await service.createSubscriptionDevice('ios')).toMatchObject({
       reason: 'device_limit',

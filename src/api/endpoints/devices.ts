@@ -1,6 +1,6 @@
 import { dedupeDevices, normalizeDevice } from '@/api/deviceRecords';
 import { normalizeLocation } from '@/api/locationRecords';
-import { TransportFailure } from '@/api/http';
+import { TransportFailure, UNREACHABLE } from '@/api/http';
 import { asRecord, firstPresent, handleError, stringFrom } from '@/api/result';
 import type { ApiFailure, ApiResult, JsonRecord } from '@/api/result';
 import { api } from '@/api/transport';
@@ -126,6 +126,13 @@ export async function deleteDevice(
   }
 }
 
+/** Whether the device may be gone although its removal failed: only the service's list tells. */
+export function mayBeRemoved({ httpStatus, error = '' }: ApiFailure): boolean {
+  if (httpStatus === undefined) return UNREACHABLE.test(error);
+  // "Not found" is also what a repeated request gets.
+  return httpStatus === 404 || httpStatus === 408 || httpStatus >= 500;
+}
+
 export async function updateDeviceName(
   deviceId: string,
   name?: string,
@@ -155,18 +162,23 @@ export async function ownerCheck(
 
 const NOT_PREPARED = 'Не удалось подготовить доступ. Попробуйте ещё раз.';
 
-/** Adds a device that uses the subscription link in another client. */
+/**
+ * Adds a device that uses the subscription link in another client. Sent once: a repeated request would add a
+ * second device.
+ */
 export async function createSubscriptionDevice(
   platform: string,
   name?: string,
 ): Promise<SubscriptionDeviceOutcome> {
   const trimmed = name?.trim();
   try {
-    const { data: body } = await api.post(
-      '/web/devices/',
-      { platform, ...(trimmed && { name: trimmed }) },
-      { timeout: 30_000 },
-    );
+    const { data: body } = await api.request({
+      method: 'POST',
+      path: '/web/devices/',
+      body: { platform, ...(trimmed && { name: trimmed }) },
+      timeout: 30_000,
+      _fallbackTried: true,
+    });
     const data = body?.success === true ? asRecord(body.data) : null;
     const connect = normalizeSubscriptionConnect(data?.connect);
     if (data && connect) return { ok: true, device: normalizeDevice(data.device), connect };

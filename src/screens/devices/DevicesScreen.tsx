@@ -1,0 +1,133 @@
+import { useNavigation } from '@react-navigation/native';
+import { useState } from 'react';
+import { View } from 'react-native';
+import { useNetworkStatus } from '@/core/reachability';
+import type { Device } from '@/core/records';
+import { useTranslation } from '@/i18n/useTranslation';
+import { RefreshControl } from '@/platform/refreshControl';
+import { isPlaceholderSubscription } from '@/session/placeholders';
+import { useAuth } from '@/session/useAuth';
+import { CRButton } from '@/ui/CRButton';
+import { CRCard } from '@/ui/CRCard';
+import { CRGroup } from '@/ui/CRGroup';
+import { CRTabScreen } from '@/ui/CRTabScreen';
+import { CRText } from '@/ui/CRText';
+import { triggerHaptic } from '@/ui/haptics';
+import { InlineBanner } from '@/ui/InlineBanner';
+import { useRedesignTokens } from '@/ui/redesign';
+import { Toast } from '@/ui/Toast';
+import { deviceStatus, isDeviceOnline } from './deviceActivity';
+import { dedupeDevices, groupAndSortDevices } from './deviceGroups';
+import { DeviceItem } from './DeviceItem';
+import { MemberCard } from './MemberCard';
+import { isThisDevice } from './thisDevice';
+import { UsageCard } from './UsageCard';
+import { useDeviceList } from './useDeviceList';
+
+/** The devices that share the account's subscription. Nothing of one account or role reaches the next. */
+export function DevicesScreen() {
+  const { user, userRole } = useAuth();
+  return <DevicesOfAccount key={`${user?.id} ${userRole}`} />;
+}
+
+function DevicesOfAccount() {
+  const { t } = useTranslation();
+  const navigation = useNavigation();
+  const { accent, card } = useRedesignTokens();
+  const { permissions, ...auth } = useAuth();
+  const subscription =
+    auth.subscription && !isPlaceholderSubscription(auth.subscription) ? auth.subscription : null;
+  const isOnline = useNetworkStatus();
+  const [toast, setToast] = useState<{ type: 'success' | 'error'; textKey: string } | null>(null);
+  const { list, tunnel, installationId, isLoading, hasFailed, isRefreshing, ...loaded } = useDeviceList(
+    isOnline,
+    () => setToast({ type: 'error', textKey: 'deviceManage.deleteFailed' }),
+  );
+
+  const devices = dedupeDevices(loaded.devices);
+  const limit = subscription?.maxDevices ?? subscription?.devicesLimit ?? null;
+  const isThis = (device: Device) => isThisDevice(device, installationId);
+  const placeOf = (device: Device) => ({ ...tunnel, isThisDevice: isThis(device) });
+  const groups = groupAndSortDevices(devices, isThis, (device) => isDeviceOnline(device, placeOf(device)));
+
+  const open = (device: Device) => {
+    triggerHaptic('selection');
+    navigation.navigate('DeviceManage', {
+      device,
+      ownerLabel: device.modelName || device.name,
+      isCurrentDevice: isThis(device),
+    });
+  };
+  const rowsOf = (group: Device[]) =>
+    group.map((device, index) => {
+      const { online, text } = deviceStatus(device, placeOf(device), t);
+      return (
+        <DeviceItem
+          key={device.id}
+          device={device}
+          isCurrent={isThis(device)}
+          online={online}
+          statusText={text}
+          last={index === group.length - 1}
+          onPress={open}
+        />
+      );
+    });
+
+  return (
+    <CRTabScreen
+      title={t('devices.title')}
+      refreshControl={
+        <RefreshControl
+          refreshing={isRefreshing}
+          onRefresh={list.refresh}
+          tintColor={accent}
+          colors={[accent]}
+          progressBackgroundColor={card}
+        />
+      }
+      overlay={
+        toast ? <Toast type={toast.type} message={t(toast.textKey)} onHide={() => setToast(null)} /> : null
+      }
+    >
+      {isOnline ? null : <Note text={t('common.offlineMode')} />}
+      <UsageCard used={devices.length} limit={limit} />
+      {devices.length > 0 ? (
+        <>
+          {groups.app.length > 0 ? (
+            <CRGroup title={t('devices.groupApp')}>{rowsOf(groups.app)}</CRGroup>
+          ) : null}
+          {groups.subscription.length > 0 ? (
+            <CRGroup title={t('devices.groupSubscription')}>{rowsOf(groups.subscription)}</CRGroup>
+          ) : null}
+        </>
+      ) : isLoading ? (
+        <Note text={t('devices.loading')} />
+      ) : hasFailed ? (
+        <CRCard>
+          <InlineBanner type="error" message={t('devices.loadFailed')} style={{ marginTop: 0 }} />
+          <CRButton
+            kind="soft"
+            size="md"
+            title={t('common.retry')}
+            disabled={!isOnline}
+            onPress={list.retry}
+          />
+        </CRCard>
+      ) : (
+        <Note text={t('devices.empty')} />
+      )}
+      {permissions.canInvite ? null : <MemberCard isOnline={isOnline} />}
+    </CRTabScreen>
+  );
+}
+
+function Note({ text }: { text: string }) {
+  return (
+    <CRCard padding={14}>
+      <View aria-live="polite">
+        <CRText>{text}</CRText>
+      </View>
+    </CRCard>
+  );
+}

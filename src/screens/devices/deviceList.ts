@@ -1,0 +1,107 @@
+import type { ApiService } from '@/api/apiService';
+import type { Device } from '@/core/records';
+import { storage } from '@/core/storage';
+import { createStore, type Store } from '@/tools/store';
+import { expectDeviceList, filterRemovedDevices } from './removedDevices';
+
+interface ListServices {
+  api: Pick<ApiService, 'getDevices'>;
+  /** The list as this device last had it. */
+  cache: { load(): Promise<Device[]>; save(devices: Device[]): Promise<void> };
+  isOnline(): Promise<boolean>;
+  getInstallationId(): Promise<string>;
+}
+
+interface ListState {
+  devices: Device[];
+  installationId: string | null;
+  /** Until there is something to show, or the first load has ended. */
+  isLoading: boolean;
+  /** The service could not be asked, and there is nothing to show instead. */
+  hasFailed: boolean;
+  isRefreshing: boolean;
+}
+
+export interface DeviceList extends Store<ListState> {
+  /** The screen has come to the front. */
+  open(): void;
+  /** In the background; nothing happens while another load runs. */
+  update(): void;
+  refresh(): void;
+  retry(): void;
+}
+
+/** The devices of one account, as its screen lists them. Of several loads only the newest one is shown. */
+export function createDeviceList({ api, cache, isOnline, getInstallationId }: ListServices): DeviceList {
+  const store = createStore<ListState>({
+    devices: [],
+    installationId: null,
+    isLoading: true,
+    hasFailed: false,
+    isRefreshing: false,
+  });
+  const change = (part: Partial<ListState>) => store.set((held) => ({ ...held, ...part }));
+  let newest = 0;
+  let running = 0;
+  let isKnown = false;
+
+  async function load(isSilent: boolean): Promise<void> {
+    if (isSilent && running) return;
+    const mine = ++newest;
+    running = mine;
+    const isSameSession = storage.sameSession();
+    const isCurrent = () => mine === newest && isSameSession();
+    const isLoaded = await read(isCurrent).catch(() => false);
+    if (running === mine) running = 0;
+    if (!isCurrent()) return;
+    const hasFailed = !isLoaded && !isSilent && !isKnown && store.get().devices.length === 0;
+    change({ isLoading: false, isRefreshing: false, ...(hasFailed && { hasFailed }) });
+  }
+
+  /** False when the service could not be asked. */
+  async function read(isCurrent: () => boolean): Promise<boolean> {
+    const installationId = await getInstallationId().catch(() => null);
+    if (!isCurrent()) return true;
+    change({ installationId });
+
+    if (!isKnown) {
+      const cached = filterRemovedDevices(await cache.load());
+      if (!isCurrent()) return true;
+      // Who was online then says nothing about now.
+      const devices = cached.map((device) => ({ ...device, isOnline: false }));
+      if (devices.length > 0) change({ devices, isLoading: false });
+    }
+    const canAsk = await isOnline();
+    if (!isCurrent() || !canAsk) return true;
+
+    const takeList = expectDeviceList();
+    const answer = await api.getDevices();
+    if (!isCurrent()) return true;
+    if (!answer.success) return false;
+    const devices = takeList(answer.data);
+    isKnown = true;
+    const held = store.get().devices;
+    // An unchanged list keeps its identity, so that nothing is drawn again for it.
+    change({ hasFailed: false, devices: isSameList(held, devices) ? held : devices });
+    await cache.save(devices);
+    return true;
+  }
+
+  return {
+    ...store,
+    open: () => void load(isKnown),
+    update: () => void load(true),
+    refresh() {
+      change({ isRefreshing: true });
+      void load(false);
+    },
+    retry() {
+      change({ isLoading: true });
+      void load(false);
+    },
+  };
+}
+
+function isSameList(one: Device[], other: Device[]): boolean {
+  return one.length === other.length && JSON.stringify(one) === JSON.stringify(other);
+}

@@ -1,0 +1,80 @@
+import { useState } from 'react';
+import { apiService } from '@/api/apiService';
+import type { Device, FormFactor } from '@/core/records';
+import { storage } from '@/core/storage';
+import { useTranslation } from '@/i18n/useTranslation';
+import { DEVICES_QUERY_KEY, queryClient } from '@/queries/queryClient';
+import { isTransportFailure, wordsOfService } from '@/session/signInErrors';
+import { triggerHaptic } from '@/ui/haptics';
+import { useOneAtATime } from '@/ui/useOneAtATime';
+import { deviceDisplayIcon } from './deviceDisplay';
+
+export type ShownType = 'phone' | 'laptop' | 'tablet';
+
+/** The name and the type that a device is shown with, and what the user makes of them. */
+export function useDeviceEditor(original: Device, canEdit: boolean) {
+  const { t } = useTranslation();
+  const { busy, run } = useOneAtATime();
+  const [device, setDevice] = useState(original);
+  const [name, setName] = useState(nameOf(device));
+  const [type, setType] = useState(typeOf(device));
+  const [error, setError] = useState<string | null>(null);
+
+  const wanted = name.trim();
+  const isRenamed = wanted !== nameOf(device);
+  const isRetyped = type !== typeOf(device);
+
+  const send = async () => {
+    setError(null);
+    const formFactor: FormFactor | undefined = isRetyped ? (type === 'laptop' ? 'desktop' : type) : undefined;
+    const isSameSession = storage.sameSession();
+    const answer = await apiService.updateDeviceName(device.id, isRenamed ? wanted : undefined, formFactor);
+    if (!isSameSession()) return;
+    if (!answer.success) {
+      const isNetwork = isTransportFailure(answer.error);
+      const words = isNetwork ? t('deviceManage.networkErrorRetry') : wordsOfService(answer);
+      return setError(words ?? t('deviceManage.renameFailed'));
+    }
+    if (formFactor && answer.data.displayFormFactor !== formFactor) {
+      return setError(t('deviceManage.typeSaveFailed'));
+    }
+    setDevice(answer.data);
+    setName(nameOf(answer.data));
+    setType(typeOf(answer.data));
+    queryClient.invalidateQueries({ queryKey: DEVICES_QUERY_KEY }).catch(() => undefined);
+    triggerHaptic('selection');
+  };
+
+  const save = () => {
+    if (!canEdit) return;
+    if (!wanted) setError(t('deviceManage.enterDeviceName'));
+    else if (!isRenamed && !isRetyped) triggerHaptic('selection');
+    else void run(() => send().catch(() => setError(t('deviceManage.networkErrorRetry'))));
+  };
+
+  return {
+    device,
+    name,
+    type,
+    error,
+    busy,
+    isChanged: isRenamed || isRetyped,
+    save,
+    changeName(text: string) {
+      setName(text);
+      setError(null);
+    },
+    chooseType(next: ShownType) {
+      triggerHaptic('selection');
+      setType(next);
+    },
+  };
+}
+
+/** The owner's own name for it, where the service tells that apart from the one it shows. */
+const nameOf = ({ editableName, name }: Device) => editableName ?? name ?? '';
+
+function typeOf(device: Device): ShownType {
+  const icon = deviceDisplayIcon(device);
+  return icon === 'tablet' || icon === 'laptop' ? icon : 'phone';
+}
