@@ -11,6 +11,7 @@ import { simulated } from '@/platform/testing';
 import { vpnMachine } from '@/vpn/vpnMachine';
 import { account, renderScreen } from '../testScreen';
 import { HomeScreen } from './HomeScreen';
+import * as locationCard from './LocationCard';
 
 const stockholm: Location = {
   id: 'se-1',
@@ -75,6 +76,18 @@ test('one press protects, the next one ends it; the seconds redraw the clock alo
   await wait(100);
   screen.getByText('Not protected');
   expect(simulated.world.announced).toEqual(['Protected', 'Not protected']);
+});
+
+test('a card that fails to be drawn leaves the way to disconnect', async () => {
+  jest.spyOn(console, 'error').mockImplementation(() => undefined);
+  jest.spyOn(locationCard, 'LocationCard').mockImplementation(() => {
+    throw new Error('no such field');
+  });
+  await open();
+  await user.press(toggle());
+  await wait(100);
+  screen.getByText('Protected');
+  expect(screen.queryByText('Location')).toBeNull();
 });
 
 test('a tunnel without a network under it says so and stops counting', async () => {

@@ -28,6 +28,7 @@ import { requestPushBeforeFirstVpnConnect } from '@/messaging/pushNotifications'
 import { isPlaceholderSubscription } from '@/session/placeholders';
 import { useVpnSession } from '@/vpn/useVpn';
 import { vpnMachine } from '@/vpn/vpnMachine';
+import { CrashBoundary } from '@/screens/shared/CrashBoundary';
 import { ConnectionError } from './ConnectionError';
 import { describeConnection } from './connectionView';
 import { createConnectToggle, type ToggleServices } from './connectToggle';
@@ -218,7 +219,10 @@ export function HomeScreen() {
               isAutomatic={isAutomatic}
               location={isConnected ? presented : shown}
             />
-            <HomeCards location={shown} isAutomatic={isAutomatic} isChoosing={isChoosing} />
+            {/* The way to disconnect outlives a card that fails. */}
+            <CrashBoundary>
+              <HomeCards location={shown} isAutomatic={isAutomatic} isChoosing={isChoosing} />
+            </CrashBoundary>
           </View>
         </View>
       </ScrollView>
