@@ -1,58 +1,20 @@
-import { Component, type ErrorInfo, type ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
-import { captureError } from '@/core/crashReporting';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Pressable } from '@/platform/pressable';
 import { Text } from '@/platform/text';
-import { reportError } from '@/telemetry/diagnostics';
+import { CrashBoundary } from '@/screens/shared/CrashBoundary';
 import { useTheme } from '@/ui/theme';
 import { Fonts, radius, sizes } from '@/ui/tokens';
 import { BootSplashGate } from './BootSplashGate';
 
-interface ErrorBoundaryProps {
-  children: ReactNode;
-  fallback?: ReactNode;
-}
-
-interface ErrorBoundaryState {
-  hasError: boolean;
-  error: unknown;
-}
-
-const REPORTED_LINES = 25;
-const HEALTHY: ErrorBoundaryState = { hasError: false, error: null };
-
 /** Shows a way out when drawing the interface fails. The tunnel runs outside of it and stays up. */
-export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundaryState> {
-  override state = HEALTHY;
-
-  static getDerivedStateFromError(error: unknown): ErrorBoundaryState {
-    return { hasError: true, error };
-  }
-
-  override componentDidCatch(error: unknown, { componentStack }: ErrorInfo): void {
-    captureError(error, { componentStack });
-    reportRenderError(error, componentStack).catch(() => undefined);
-  }
-
-  handleReset = (): void => this.setState(HEALTHY);
-
-  override render(): ReactNode {
-    if (!this.state.hasError) return this.props.children;
-    return this.props.fallback ?? <ErrorFallback onReset={this.handleReset} />;
-  }
-}
-
-async function reportRenderError(thrown: unknown, componentStack?: string | null): Promise<void> {
-  const error = thrown instanceof Error ? thrown : new Error(String(thrown));
-  await reportError('JS_RENDER_ERROR', `${error.name}: ${error.message}`, {
-    ...(error.stack && { stack: firstLines(error.stack) }),
-    ...(componentStack && { component_stack: firstLines(componentStack) }),
-  });
-}
-
-function firstLines(text: string): string {
-  return text.split('\n').slice(0, REPORTED_LINES).join('\n');
+export function ErrorBoundary({ children }: { children: ReactNode }) {
+  return (
+    <CrashBoundary renderFallback={(onReset) => <ErrorFallback onReset={onReset} />}>
+      {children}
+    </CrashBoundary>
+  );
 }
 
 function ErrorFallback({ onReset }: { onReset: () => void }) {
