@@ -173,8 +173,20 @@ export const SWITCHES: Record<string, Switch> = {
     account: (account, state) => replyFromSupport(state, account, 'Здравствуйте! Проверили, всё готово.'),
   },
   'survey-on': service('Messages', 'Survey', ({ control }) => (control.surveys = [SURVEY])),
+  'survey-branching': service(
+    'Messages',
+    'Survey with branches',
+    ({ control }) => (control.surveys = [BRANCHING_SURVEY]),
+  ),
+  'message-toast': service('Messages', 'Toast', (state) => showMessage(state, 'toast')),
+  'message-banner': service('Messages', 'Banner on the home screen', (state) =>
+    showMessage(state, 'inline_banner'),
+  ),
   'message-card': service('Messages', 'Card on the home screen', (state) => showMessage(state, 'home_card')),
   'message-sheet': service('Messages', 'Message in a sheet', (state) => showMessage(state, 'bottom_sheet')),
+  'message-fullscreen': service('Messages', 'Message in a dialog', (state) =>
+    showMessage(state, 'fullscreen'),
+  ),
   'messages-clear': service('Messages', 'No survey, no messages', ({ control }) => {
     control.surveys = [];
     control.messages = [];
@@ -300,6 +312,45 @@ const SURVEY = {
     steps: [
       { id: 'score', title: 'Оцените приложение', type: 'rating_5' },
       { id: 'wish', title: 'Чего не хватает?', type: 'free_text', optional: true },
+    ],
+  },
+  display: { dismissible: true },
+};
+
+/** Every kind of question; those who would leave are asked why, the others whom they would tell. */
+const BRANCHING_SURVEY = {
+  key: 'after_a_month',
+  version: 1,
+  title: 'Месяц с Corvath',
+  schema: {
+    steps: [
+      {
+        id: 'stay',
+        title: 'Останетесь с нами?',
+        subtitle: 'Ответ ни на что не влияет, кроме наших планов.',
+        type: 'single_choice',
+        options: [
+          { value: 'yes', label: 'Да, всё нравится', next: 'mood' },
+          { value: 'unsure', label: 'Ещё не знаю' },
+          { value: 'no', label: 'Нет', next: 'reasons' },
+        ],
+      },
+      {
+        id: 'reasons',
+        title: 'Что мешает?',
+        type: 'multi_choice',
+        next: 'wish',
+        options: [
+          { value: 'speed', label: 'Скорость' },
+          { value: 'drops', label: 'Обрывы связи' },
+          { value: 'price', label: 'Цена' },
+          { value: 'sites', label: 'Не открываются нужные сайты и приложения' },
+        ],
+      },
+      { id: 'mood', title: 'Как вам приложение?', type: 'emoji_3' },
+      { id: 'recommend', title: 'Посоветуете Corvath друзьям?', type: 'nps_0_10' },
+      { id: 'again', title: 'Можно спросить вас ещё раз через полгода?', type: 'boolean', next: 'end' },
+      { id: 'wish', title: 'Что исправить первым?', type: 'free_text', optional: true },
     ],
   },
   display: { dismissible: true },

@@ -92,7 +92,9 @@ export function messagingEndpoints(app: FastifyInstance, { state }: Backend): vo
     const { event } = bodyOf(request);
     const key = param(request, 'key');
     state.reported.engagement.push({ message: key, event });
-    if (event !== 'shown') messaging.finished.push(`in_app:${key}`);
+    // Nobody closes a toast, so being shown ends it.
+    const isToast = state.control.messages.some((one) => one.key === key && one.surface === 'toast');
+    if (event !== 'shown' || isToast) messaging.finished.push(`in_app:${key}`);
     return ok({});
   });
 

@@ -50,6 +50,7 @@ export function AppContent({ keepHomeVisibleWhileLoading }: AppContentProps) {
       />
       <DeepLinkHandler />
       {authHydrating ? <InterimView>{fallback}</InterimView> : <Interface />}
+      {authHydrating || isTV ? null : <Engagement />}
       {authHydrating || isTV ? null : <OfflineBanner />}
       {authHydrating || isTV ? null : <StatusBarScrim color={theme.background} />}
     </>
@@ -60,6 +61,13 @@ export function AppContent({ keepHomeVisibleWhileLoading }: AppContentProps) {
 function Interface() {
   const { AppNavigator } = require('./AppNavigator') as typeof import('./AppNavigator');
   return createElement(AppNavigator, { onReady: reportReady });
+}
+
+/** Nothing of it is shown in the first seconds. */
+function Engagement() {
+  const { EngagementHost } =
+    require('@/screens/engagement/EngagementHost') as typeof import('@/screens/engagement/EngagementHost');
+  return createElement(EngagementHost);
 }
 
 function reportReady(): void {

@@ -1,10 +1,12 @@
 import { useEffect, useEffectEvent } from 'react';
 import { Modal, View, type ViewStyle } from 'react-native';
 import { backKey } from '../backKey';
+import { useCountedWindow } from './openWindows';
 import type { ModalWindowProps } from './types';
 
 /** On a phone an open window gets the back key before anybody else. */
 export function ModalWindow({ onRequestClose, label, children }: ModalWindowProps) {
+  useCountedWindow();
   const requestClose = useEffectEvent(onRequestClose);
   useEffect(
     () =>

@@ -29,6 +29,7 @@ import { isPlaceholderSubscription } from '@/session/placeholders';
 import { useVpnSession } from '@/vpn/useVpn';
 import { vpnMachine } from '@/vpn/vpnMachine';
 import { CrashBoundary } from '@/screens/shared/CrashBoundary';
+import { InAppSlot } from '@/screens/engagement/InAppSlot';
 import { ConnectionError } from './ConnectionError';
 import { describeConnection } from './connectionView';
 import { createConnectToggle, type ToggleServices } from './connectToggle';
@@ -178,6 +179,8 @@ export function HomeScreen() {
           },
         ]}
       >
+        <InAppSlot surface="inline_banner" style={styles.message} />
+        <InAppSlot surface="home_card" style={styles.message} />
         <HomeHeader streak={streak} inbox={inbox} />
         <View style={twoPanes ? styles.panes : undefined}>
           <HomeConnectionPanel
@@ -234,6 +237,7 @@ export function HomeScreen() {
 const styles = StyleSheet.create({
   page: { flex: 1 },
   column: { flexGrow: 1, width: '100%', alignSelf: 'center' },
+  message: { marginBottom: 12 },
   panes: { flexGrow: 1, flexDirection: 'row', alignItems: 'center', gap: 24 },
   secondPane: { flex: 1, maxWidth: 480 },
   clock: {

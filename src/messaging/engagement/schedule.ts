@@ -1,0 +1,180 @@
+import { createStore, type Store } from '@/tools/store';
+import type { EngagementRequest } from '../engagementRequests';
+import { dismissalKey, withoutDismissed, type DismissalPrefix, type InAppMessage } from '../inAppMessages';
+import { clearAllInAppMessages, setInAppMessages, watchFinishedInAppKeys } from './surfaces';
+import type { SurveyOutcome } from './surveyRun';
+import type { Survey } from './surveys';
+import { createTimers, systemClock, type Clock } from './timers';
+
+const FIRST_CHECK_MS = 4000;
+const PERIOD_MS = 60_000;
+const AFTER_CONNECT_MS = 2500;
+const RETURN_AFTER_MS = 45_000;
+const DEFERRAL_MS = 20_000;
+const MAX_DEFERRALS = 3;
+const AFTER_CLOSE_MS = 1500;
+const REVIEW_MS = 12_000;
+
+/** What leads to a check, as the service is told. */
+export type CheckEvent = 'app_opened' | 'vpn_connected';
+
+/** Covers the application until the user is done with it. */
+export type OnShow =
+  { kind: 'survey'; key: string; survey: Survey } | { kind: 'in_app'; key: string; message: InAppMessage };
+
+export interface EngagementServices {
+  fetchActiveSurvey(event: CheckEvent): Promise<Survey | null>;
+  fetchSurveyByKey(key: string): Promise<Survey | null>;
+  fetchInAppMessages(): Promise<InAppMessage[]>;
+  fetchInAppMessageByKey(key: string): Promise<InAppMessage | null>;
+  requestStoreReview(isFitting: () => boolean): Promise<unknown>;
+  isVpnBusy(): boolean;
+  /** The user pays, signs in or has a sheet open. */
+  isUserBusy(): boolean;
+  isInForeground(): boolean;
+  /** Tells the state in force at once. */
+  followConnection(listener: (isConnected: boolean) => void): () => void;
+  followReturns(listener: () => void): () => void;
+}
+
+/** Decides when the user is asked or told something, and keeps out of the way otherwise. */
+export interface EngagementSchedule {
+  onShow: Store<OnShow | null>;
+  /** Somebody is signed in. The result forgets everything that was meant for them. */
+  enterSession(): () => void;
+  /** Checks run until the result is called. Within a session they may start anew. */
+  run(): () => void;
+  /** Somebody asked for one thing by its key: it is served at once, whatever else is going on. */
+  request(request: EngagementRequest): Promise<void>;
+  finishSurvey(survey: Survey, outcome: SurveyOutcome): void;
+  finishMessage(message: InAppMessage): void;
+}
+
+export function createEngagementSchedule(
+  services: EngagementServices,
+  clock: Clock = systemClock,
+): EngagementSchedule {
+  const onShow = createStore<OnShow | null>(null);
+  const timers = createTimers(clock);
+  /** What was closed in this session. */
+  const dismissed = new Set<string>();
+  // Each has an identity of its own: what comes late for an ended one is dropped.
+  let session: object | null = null;
+  let currentRun: object | null = null;
+  let latestRequest: object | null = null;
+  let lastCheckAt = 0;
+  let connects = 0;
+
+  const isBusy = () => services.isVpnBusy() || (onShow.get() === null && services.isUserBusy());
+
+  const scheduleCheck = (event: CheckEvent, deferralsLeft = MAX_DEFERRALS) => {
+    timers.cancel('deferral');
+    if (!isBusy()) {
+      lastCheckAt = clock.now();
+      void check(event, deferralsLeft);
+    } else if (deferralsLeft > 0) {
+      timers.set('deferral', DEFERRAL_MS, () => scheduleCheck(event, deferralsLeft - 1));
+    }
+  };
+
+  const check = async (event: CheckEvent, deferralsLeft: number) => {
+    const run = currentRun;
+    const finishedMeanwhile = watchFinishedInAppKeys();
+    // An answer that comes late must not take anything from the user's hands.
+    const isOver = () => currentRun !== run || onShow.get() !== null;
+    if (!run || isOver()) return;
+
+    const survey = await services.fetchActiveSurvey(event);
+    if (isOver()) return;
+    if (survey && !dismissed.has(dismissalKey('survey', survey.key))) {
+      if (isBusy()) scheduleCheck(event, deferralsLeft);
+      else onShow.set({ kind: 'survey', key: survey.key, survey });
+      return;
+    }
+
+    const answer = await services.fetchInAppMessages();
+    if (isOver()) return;
+    if (isBusy()) return scheduleCheck(event, deferralsLeft);
+    const finished = finishedMeanwhile();
+    const open = withoutDismissed(answer, dismissed, 'in_app').filter(({ key }) => !finished.includes(key));
+    const message = open.find(isModal);
+    // A toast would run out unseen below the window; the next check brings it back.
+    setInAppMessages(open.filter((one) => !isModal(one) && !(message && one.surface === 'toast')));
+    if (message) onShow.set({ kind: 'in_app', key: message.key, message });
+  };
+
+  const finish = (kind: DismissalPrefix, key: string) => {
+    const current = onShow.get();
+    if (current?.kind !== kind || current.key !== key) return false;
+    dismissed.add(dismissalKey(kind, key));
+    onShow.set(null);
+    timers.set('after close', AFTER_CLOSE_MS, () => scheduleCheck('app_opened'));
+    return true;
+  };
+
+  const checkPeriodically = () => {
+    timers.set('period', PERIOD_MS, () => {
+      checkPeriodically();
+      if (services.isInForeground()) scheduleCheck('app_opened');
+    });
+  };
+
+  return {
+    onShow,
+    enterSession() {
+      session = {};
+      return () => {
+        session = null;
+        onShow.set(null);
+        clearAllInAppMessages();
+        dismissed.clear();
+      };
+    },
+    run() {
+      currentRun = {};
+      timers.set('first', FIRST_CHECK_MS, () => scheduleCheck('app_opened'));
+      checkPeriodically();
+      let wasConnected = false;
+      const unfollowConnection = services.followConnection((isConnected) => {
+        if (isConnected && !wasConnected) {
+          timers.set(`connect ${(connects += 1)}`, AFTER_CONNECT_MS, () => scheduleCheck('vpn_connected'));
+        }
+        wasConnected = isConnected;
+      });
+      const unfollowReturns = services.followReturns(() => {
+        if (clock.now() - lastCheckAt > RETURN_AFTER_MS) scheduleCheck('app_opened');
+      });
+      return () => {
+        currentRun = null;
+        unfollowConnection();
+        unfollowReturns();
+        timers.cancelAll();
+      };
+    },
+    async request({ kind, key }) {
+      const [own, request] = [session, (latestRequest = {})];
+      if (!own) return;
+      const isOver = () => session !== own || latestRequest !== request;
+      if (kind === 'survey') {
+        const survey = await services.fetchSurveyByKey(key);
+        if (survey && !isOver()) onShow.set({ kind: 'survey', key: survey.key, survey });
+      } else {
+        const message = await services.fetchInAppMessageByKey(key);
+        if (message && !isOver()) onShow.set({ kind: 'in_app', key: message.key, message });
+      }
+    },
+    finishSurvey({ key }, { positive }) {
+      if (!finish('survey', key) || !positive) return;
+      const isFitting = () => onShow.get() === null && !isBusy();
+      timers.set('review', REVIEW_MS, () => {
+        if (isFitting()) void services.requestStoreReview(isFitting);
+      });
+    },
+    finishMessage: ({ key }) => void finish('in_app', key),
+  };
+}
+
+/** These two cover the application; the others stand inside it. */
+function isModal({ surface }: InAppMessage): boolean {
+  return surface === 'bottom_sheet' || surface === 'fullscreen';
+}

@@ -1,0 +1,60 @@
+import { i18n } from '@/i18n/i18n';
+import { rootNavigationRef } from '@/navigation/navigate';
+import type { RouteName } from '@/navigation/routes';
+import { appState } from '@/platform/appState';
+import { isTyping } from '@/platform/keyboard';
+import { isWindowOpen } from '@/platform/modal/openWindows';
+import { vpnMachine } from '@/vpn/vpnMachine';
+import { fetchInAppMessageByKey, fetchInAppMessages } from '../inAppMessages';
+import type { EngagementServices } from './schedule';
+import { requestStoreReview } from './storeReview';
+import { fetchActiveSurvey, fetchSurveyByKey } from './surveys';
+
+/** The schedule's view of the running application. */
+export const engagementServices: EngagementServices = {
+  fetchActiveSurvey: (event) => fetchActiveSurvey({ event }),
+  fetchSurveyByKey,
+  fetchInAppMessages: () => fetchInAppMessages(locale()),
+  fetchInAppMessageByKey: (key) => fetchInAppMessageByKey(locale(), key),
+  requestStoreReview,
+  isVpnBusy,
+  isUserBusy: () => isWindowOpen() || isTyping() || isUndisturbedScreen(),
+  isInForeground: () => appState.current() === 'active',
+  followConnection: (listener) => vpnMachine.subscribe(({ state }) => listener(state === 'connected')),
+  followReturns: (listener) =>
+    appState.subscribe((state) => {
+      if (state === 'active') listener();
+    }),
+};
+
+const locale = () => i18n.language || 'ru';
+
+/** The tunnel is being set up or taken down, or will be in a moment. */
+export function isVpnBusy(): boolean {
+  const { state, isStarting, reconnectScheduledAt } = vpnMachine.getSnapshot();
+  if (state === 'loading_config' || state === 'connecting' || state === 'disconnecting') return true;
+  return isStarting || reconnectScheduledAt !== null;
+}
+
+/** Here the user pays, signs in or leaves for good. */
+const UNDISTURBED: ReadonlySet<string> = new Set<RouteName>([
+  'Plans',
+  'GrowthOffer',
+  'SaveAccess',
+  'Checkout',
+  'GiftCheckout',
+  'PaymentWebView',
+  'PaySuccess',
+  'DeviceLimit',
+  'Register',
+  'AccountAccess',
+  'CheckoutEmailSignIn',
+  'InviteCode',
+  'Welcome',
+  'AccountDeletion',
+]);
+
+function isUndisturbedScreen(): boolean {
+  const screen = rootNavigationRef.isReady() ? rootNavigationRef.getCurrentRoute()?.name : undefined;
+  return screen !== undefined && UNDISTURBED.has(screen);
+}

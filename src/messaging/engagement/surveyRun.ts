@@ -1,0 +1,104 @@
+import { createStore, type Store } from '@/tools/store';
+import {
+  isAnswered,
+  isPositiveOutcome,
+  nextStepIndex,
+  reportSurveyEvent,
+  submitSurveyStep,
+  type Survey,
+  type SurveyAnswers,
+  type SurveyOption,
+  type SurveyStep,
+} from './surveys';
+
+export interface SurveyOutcome {
+  /** False when the user closed the survey before its end. */
+  completed: boolean;
+  positive: boolean;
+}
+
+export interface SurveyProgress {
+  position: number;
+  answers: SurveyAnswers;
+  /** The options behind the answers of single choices: they may lead to different steps. */
+  chosen: ReadonlyMap<string, SurveyOption | undefined>;
+  isSending: boolean;
+}
+
+/** One display of a survey: its questions one after another, each answer sent as the user moves on. */
+export interface SurveyRun {
+  steps: readonly SurveyStep[];
+  progress: Store<SurveyProgress>;
+  /** The survey stands before the user; the result takes it away without a word to anybody. */
+  open(onFinished: (outcome: SurveyOutcome) => void): () => void;
+  answer(step: SurveyStep, answer: unknown, option?: SurveyOption): void;
+  goOn(): Promise<void>;
+  close(): void;
+}
+
+export function createSurveyRun(survey: Survey): SurveyRun {
+  const { steps } = survey.schema;
+  const submissionId = newSubmissionId();
+  const progress = createStore<SurveyProgress>({
+    position: 0,
+    answers: new Map(),
+    chosen: new Map(),
+    isSending: false,
+  });
+  let tellFinished: ((outcome: SurveyOutcome) => void) | null = null;
+  const change = (patch: Partial<SurveyProgress>) => progress.set((current) => ({ ...current, ...patch }));
+
+  const finish = (completed: boolean) => {
+    if (!tellFinished) return;
+    const tell = tellFinished;
+    tellFinished = null;
+    void reportSurveyEvent(survey.key, completed ? 'completed' : 'dismissed').catch(() => undefined);
+    tell({ completed, positive: isPositiveOutcome(steps, progress.get().answers) });
+  };
+
+  return {
+    steps,
+    progress,
+    open(onFinished) {
+      tellFinished = onFinished;
+      void reportSurveyEvent(survey.key, 'shown').catch(() => undefined);
+      return () => {
+        tellFinished = null;
+      };
+    },
+    answer(step, answer, option) {
+      const { answers, chosen, isSending } = progress.get();
+      // What is on its way would no longer be what the user sees.
+      if (isSending) return;
+      change({
+        answers: new Map(answers).set(step.id, answer),
+        chosen: new Map(chosen).set(step.id, option),
+      });
+    },
+    async goOn() {
+      const { position, answers, chosen, isSending } = progress.get();
+      const step = steps[position]!;
+      if (isSending || !mayGoOn(step, answers)) return;
+      const answer = answers.get(step.id);
+      if (isAnswered(answer)) {
+        change({ isSending: true });
+        // A lost answer doesn't hold up the user.
+        await submitSurveyStep(survey.key, submissionId, step.id, answer).catch(() => false);
+      }
+      const next = nextStepIndex(steps, position, chosen.get(step.id));
+      const isEnd = next >= steps.length;
+      change({ position: isEnd ? position : next, isSending: false });
+      if (isEnd) finish(true);
+    },
+    close: () => finish(false),
+  };
+}
+
+export function mayGoOn(step: SurveyStep, answers: SurveyAnswers): boolean {
+  return step.optional === true || isAnswered(answers.get(step.id));
+}
+
+/** Ties the answers of one display together. */
+function newSubmissionId(): string {
+  return `sub-${Date.now().toString(36)}-${Math.floor(Math.random() * 1_000_000).toString(36)}`;
+}

@@ -1,0 +1,71 @@
+import { StyleSheet, View } from 'react-native';
+import type { InAppMessage } from '@/messaging/inAppMessages';
+import { useInAppActions } from '@/messaging/useInAppActions';
+import { AdaptiveModal } from '@/ui/AdaptiveModal';
+import { CRButton } from '@/ui/CRButton';
+import { CRText } from '@/ui/CRText';
+import { CRTitle } from '@/ui/CRTitle';
+import type { IconName } from '@/ui/SvgIcon';
+import { CloseButton, MessageIcon, MessageImage } from './messageParts';
+
+interface InAppMessageViewProps {
+  message: InAppMessage;
+  onFinished: () => void;
+}
+
+/** A message in a window of its own: also one made for a page, when it was asked for by its key. */
+export function InAppMessageView({ message, onFinished }: InAppMessageViewProps) {
+  const { content, category } = message;
+  const { primary, secondary } = content;
+  const { dismiss, activate } = useInAppActions(message, onFinished);
+  const isDialog = message.surface === 'fullscreen';
+  const label = content.title || content.body;
+  return (
+    <AdaptiveModal
+      visible
+      variant={isDialog ? 'dialog' : 'sheet'}
+      dismissible={content.dismissible}
+      scrollable
+      accessibilityLabel={label}
+      onClose={dismiss}
+    >
+      <View style={styles.content}>
+        <View style={styles.top}>
+          <MessageIcon text={content.icon} name={iconOf(category)} size={44} />
+          {/* A sheet has its own. */}
+          {isDialog && content.dismissible ? <CloseButton size={40} onPress={dismiss} /> : null}
+        </View>
+        <MessageImage url={content.image_url} height={168} label={label} />
+        {content.title ? <CRTitle heading>{content.title}</CRTitle> : null}
+        {content.body ? <CRText style={styles.body}>{content.body}</CRText> : null}
+        {primary || secondary ? (
+          <View style={styles.buttons}>
+            {primary ? <CRButton title={primary.label} onPress={() => activate(primary)} /> : null}
+            {secondary ? (
+              <CRButton kind="ghost" size="md" title={secondary.label} onPress={() => activate(secondary)} />
+            ) : null}
+          </View>
+        ) : null}
+      </View>
+    </AdaptiveModal>
+  );
+}
+
+const ICONS = new Map<string, IconName>([
+  ['security', 'shield'],
+  ['vpn', 'shield'],
+  ['subscription', 'credit-card'],
+  ['billing', 'credit-card'],
+  ['incident', 'activity'],
+  ['service', 'activity'],
+  ['gift', 'gift'],
+]);
+
+const iconOf = (category: string) => ICONS.get(category.toLowerCase()) ?? 'bell';
+
+const styles = StyleSheet.create({
+  content: { gap: 12 },
+  top: { flexDirection: 'row', alignItems: 'flex-start', justifyContent: 'space-between' },
+  body: { fontSize: 15, lineHeight: 22 },
+  buttons: { gap: 10, marginTop: 8 },
+});

@@ -1,0 +1,108 @@
+import { act, fireEvent, render, screen, userEvent } from '@testing-library/react-native';
+import { apiService } from '@/api/apiService';
+import { getInAppSurface, setInAppMessages } from '@/messaging/engagement/surfaces';
+import { normalizeSurvey } from '@/messaging/engagement/surveys';
+import { normalizeInAppMessage } from '@/messaging/inAppMessages';
+import { ThemeProvider } from '@/ui/theme';
+import { InAppMessageView } from './InAppMessageView';
+import { InAppSlot } from './InAppSlot';
+import { SurveyHost } from './SurveyHost';
+
+const user = userEvent.setup({ advanceTimers: jest.advanceTimersByTime });
+const wait = (ms: number) => act(() => jest.advanceTimersByTimeAsync(ms));
+const message = (surface: string, content: object) =>
+  normalizeInAppMessage({ key: surface, surface, content: { title: 'Half price', ...content } })!;
+const events: string[] = [];
+
+beforeEach(() => {
+  jest.useFakeTimers();
+  events.length = 0;
+  const note = async (key: string, event: string) => {
+    events.push(`${key} ${event}`);
+    return { success: true as const, data: undefined };
+  };
+  jest.spyOn(apiService, 'postInAppEvent').mockImplementation(note);
+  jest.spyOn(apiService, 'postSurveyEvent').mockImplementation(note);
+  jest.spyOn(apiService, 'postSurveyResponse').mockResolvedValue({ success: true, data: undefined });
+});
+afterEach(() => {
+  jest.restoreAllMocks();
+  jest.useRealTimers();
+});
+
+test('a toast leaves by itself without a word; a tap on one without a button follows it', async () => {
+  setInAppMessages([message('toast', {})]);
+  render(<InAppSlot surface="toast" />, { wrapper: ThemeProvider });
+  await wait(3000);
+  // The next check brings it again: it keeps its time.
+  act(() => setInAppMessages([message('toast', {})]));
+  await wait(1999);
+  screen.getByRole('button', { name: 'Half price' });
+  await wait(1);
+  expect(getInAppSurface('toast')).toBeNull();
+  expect(events).toEqual(['toast shown']);
+
+  act(() => setInAppMessages([message('toast', {})]));
+  await user.press(screen.getByRole('button', { name: 'Half price' }));
+  expect(screen.queryByText('Half price')).toBeNull();
+  expect(events).toEqual(['toast shown', 'toast shown', 'toast clicked']);
+});
+
+test('what must be answered has no other way out', async () => {
+  const onFinished = jest.fn();
+  const must = message('fullscreen', { dismissible: false, primary: { label: 'Understood' } });
+  const { unmount } = render(<InAppMessageView message={must} onFinished={onFinished} />, {
+    wrapper: ThemeProvider,
+  });
+  expect(screen.queryByRole('button', { name: 'Close' })).toBeNull();
+  fireEvent(screen.getByText('Half price'), 'requestClose');
+  expect(onFinished).not.toHaveBeenCalled();
+  await user.press(screen.getByRole('button', { name: 'Understood' }));
+  expect(onFinished).toHaveBeenCalledTimes(1);
+  unmount();
+
+  setInAppMessages([message('home_card', { dismissible: false }), message('inline_banner', {})]);
+  render(<InAppSlot surface="home_card" />, { wrapper: ThemeProvider });
+  screen.getByText('Half price');
+  expect(screen.queryByRole('button', { name: 'Close' })).toBeNull();
+  render(<InAppSlot surface="inline_banner" />, { wrapper: ThemeProvider });
+  await user.press(screen.getByRole('button', { name: 'Close' }));
+  expect(getInAppSurface('inline_banner')).toBeNull();
+  expect(events.at(-1)).toBe('inline_banner dismissed');
+});
+
+test('an option that ends the survey says so on the button', async () => {
+  const survey = normalizeSurvey({
+    key: 'stay',
+    schema: {
+      steps: [
+        {
+          id: 'a',
+          title: 'Will you stay:',
+          type: 'single_choice',
+          options: [{ id: 'yes', label: 'Yes', next: 'End' }, { label: 'No' }],
+        },
+        { id: 'b', title: 'Why?', type: 'multi_choice', options: [{ id: 'x' }, { id: 'y' }] },
+      ],
+    },
+  })!;
+  const onFinished = jest.fn();
+  render(<SurveyHost survey={survey} onFinished={onFinished} />, { wrapper: ThemeProvider });
+  screen.getByRole('heading', { name: 'Will you stay' });
+  expect(screen.getByRole('button', { name: 'Next' })).toBeDisabled();
+  await user.press(screen.getByRole('radio', { name: 'Yes' }));
+  screen.getByRole('button', { name: 'Submit response' });
+  await user.press(screen.getByRole('radio', { name: 'No' }));
+  await user.press(screen.getByRole('button', { name: 'Next' }));
+  screen.getByText('Question 2 of 2');
+  await user.press(screen.getByRole('checkbox', { name: 'y' }));
+  await user.press(screen.getByRole('checkbox', { name: 'x' }));
+  await user.press(screen.getByRole('checkbox', { name: 'y' }));
+  await user.press(screen.getByRole('button', { name: 'Submit response' }));
+  expect(jest.mocked(apiService.postSurveyResponse).mock.calls).toMatchObject([
+    ['stay', { step_key: 'a', answer: { value: '1' } }],
+    ['stay', { step_key: 'b', answer: { value: ['x'] } }],
+  ]);
+  expect(onFinished).toHaveBeenCalledWith({ completed: true, positive: false });
+  expect(events).toEqual(['stay shown', 'stay completed']);
+});
