@@ -1,0 +1,67 @@
+import { useNavigation } from '@react-navigation/native';
+import { useRef, useState } from 'react';
+import { apiService } from '@/api/apiService';
+import { storage } from '@/core/storage';
+import { useTranslation } from '@/i18n/useTranslation';
+import { normalizeEmail } from '@/screens/signIn/emailAddress';
+import { useAuth } from '@/session/useAuth';
+
+export interface CheckoutEmailBinding {
+  email: string;
+  setEmail(text: string): void;
+  busy: boolean;
+  /** For the line under the field. */
+  error: string | null;
+  /** The address belongs to another account. */
+  conflict: boolean;
+  /** True when the service has taken the address. */
+  save(): Promise<boolean>;
+  signIn(): void;
+}
+
+/** The address that a receipt goes to, as long as the account has none of its own. */
+export function useCheckoutEmail(): CheckoutEmailBinding {
+  const { user } = useAuth();
+  const { t } = useTranslation();
+  const navigation = useNavigation();
+  const [email, setEmail] = useState(user?.email ?? '');
+  const [busy, setBusy] = useState(false);
+  const [errorKey, setErrorKey] = useState<string | null>(null);
+  const isSaving = useRef(false);
+
+  const save = async () => {
+    if (!user || isSaving.current) return false;
+    const address = normalizeEmail(email);
+    if (!ADDRESS.test(address)) {
+      setErrorKey(address ? 'checkout.emailInvalid' : 'checkout.emailRequiredBody');
+      return false;
+    }
+    const epoch = storage.getSessionEpoch();
+    isSaving.current = true;
+    setBusy(true);
+    setErrorKey(null);
+    const answer = await apiService.saveCheckoutEmail(address, epoch);
+    isSaving.current = false;
+    setBusy(false);
+    if (epoch !== storage.getSessionEpoch()) return false;
+    if (!answer.success)
+      setErrorKey(answer.errorCode === 'email_conflict' ? CONFLICT : 'checkout.emailSaveFailed');
+    return answer.success;
+  };
+
+  return {
+    email,
+    setEmail: (text) => {
+      setEmail(text);
+      setErrorKey(null);
+    },
+    busy,
+    error: errorKey && t(errorKey),
+    conflict: errorKey === CONFLICT,
+    save,
+    signIn: () => navigation.navigate('CheckoutEmailSignIn', { email: normalizeEmail(email) }),
+  };
+}
+
+const CONFLICT = 'checkout.emailAlreadyUsed';
+const ADDRESS = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
