@@ -95,3 +95,27 @@ test('the deletion is asked for and followed on the website; a sign-out leaves n
   expect(stored).not.toContain('leaving@example.org');
   expect(stored).not.toContain(receipt);
 });
+
+test('an owner without a card adds one at the payment provider, and then switches the renewal on', async () => {
+  const page = await openAsOwner('card@example.org');
+  const { plan } = latestAccount(stage.backend.state)!;
+  Object.assign(plan, { paymentMethod: null, autoRenew: false });
+  await page.reload();
+  await openAccount(page);
+  await press(page, /^Auto-renewal/);
+  const opened = page.context().waitForEvent('page');
+  await press(page, 'Add card');
+  const provider = await opened;
+  await provider.getByRole('button', { name: 'Pay' }).click();
+  await shows(provider, 'Paid');
+  await provider.close();
+  await onDevice(page, (device) => {
+    device.background();
+    device.foreground();
+  });
+  await shows(page, 'Your card for future payments has been updated.');
+  await press(page, 'Close');
+  await press(page, /^Auto-renewal/);
+  await shows(page, 'Auto-renewal enabled');
+  expect(plan.autoRenew).toBe(true);
+});

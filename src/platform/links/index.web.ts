@@ -9,7 +9,7 @@ export const links: Links = {
   subscribe: (listener) => world.links.subscribe(listener),
   async openURL(url) {
     world.openedLinks.push(url);
-    if (/^https?:/i.test(url)) window.open(botPage(url) ?? url, '_blank', 'noopener');
+    if (/^https?:/i.test(url)) window.open(playedPage(url) ?? url, '_blank', 'noopener');
     else if (/^mailto:/i.test(url)) window.location.href = url;
     else if (world.foreignApps) showAlert('Another application would open now', url);
     else throw new Error(`No application opens ${url}`);
@@ -21,9 +21,13 @@ export const links: Links = {
   },
 };
 
-/** The development backend plays the Telegram bot, so that a person can confirm a sign-in there. */
-function botPage(url: string): string | null {
-  const { host, searchParams, search } = new URL(url);
-  if (host !== TELEGRAM_LINK_HOST || !searchParams.has('start') || !buildSettings.API_BASE_URL) return null;
-  return new URL(`/dev/telegram${search}`, buildSettings.API_BASE_URL).href;
+/** The development backend plays the Telegram bot and the payment provider, so that a person can go on there. */
+function playedPage(url: string): string | null {
+  const { host, pathname, searchParams, search } = new URL(url);
+  const isBot = host === TELEGRAM_LINK_HOST && searchParams.has('start');
+  const isPayment = host === PAYMENT_PAGE_HOST;
+  if (!(isBot || isPayment) || !buildSettings.API_BASE_URL) return null;
+  return new URL((isBot ? '/dev/telegram' : pathname) + search, buildSettings.API_BASE_URL).href;
 }
+
+const PAYMENT_PAGE_HOST = 'pay.yookassa.ru';

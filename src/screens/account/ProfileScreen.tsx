@@ -28,7 +28,8 @@ import { AccountIdentitiesDialog } from './AccountIdentitiesDialog';
 import { AccessSummary } from './AccessSummary';
 import { IdentityCard } from './IdentityCard';
 import { renewalPress, RenewalDialog, useRenewal } from './RenewalDialog';
-import { describeAccess, paymentMethodText, renewalNote } from './profileTexts';
+import { PaymentMethodDialog } from './PaymentMethodDialog';
+import { describeAccess, hasSavedMethod, paymentMethodText, renewalNote } from './profileTexts';
 import { useProfileRefresh } from './useProfileRefresh';
 
 const ROLES = {
@@ -58,6 +59,8 @@ export function ProfileScreen() {
   const renewal = useRenewal((type, textKey) => setNotice({ type, textKey }));
   const [isLeaving, setLeaving] = useState(false);
   const [isShowingIdentities, setShowingIdentities] = useState(false);
+  const [isShowingMethod, setShowingMethod] = useState(false);
+  const showPaymentMethod = () => setShowingMethod(true);
 
   const access = describeAccess(subscription, t);
   const isFreeTier = subscription?.status === 'free';
@@ -96,6 +99,17 @@ export function ProfileScreen() {
             <AccountIdentitiesDialog key={accountId} onClose={() => setShowingIdentities(false)} />
           ) : null}
           {isOwner ? <RenewalDialog renewal={renewal} subscription={subscription} /> : null}
+          {isOwner && isShowingMethod ? (
+            <PaymentMethodDialog
+              currentMethod={paymentMethodText(subscription, t)}
+              hasSavedMethod={hasSavedMethod(subscription)}
+              onClose={() => setShowingMethod(false)}
+              onSupport={() => {
+                setShowingMethod(false);
+                navigation.navigate('Support');
+              }}
+            />
+          ) : null}
           {notice ? (
             <Toast type={notice.type} message={t(notice.textKey)} onHide={() => setNotice(null)} />
           ) : null}
@@ -169,7 +183,7 @@ export function ProfileScreen() {
                   : t(subscription.autoRenew ? 'profile.autoRenewOn' : 'profile.autoRenewOff'),
                 sub: renewalNote({ subscription, userRole, subscriptionOwner }, t),
                 onPress: isOwner
-                  ? renewalPress(subscription, renewal)
+                  ? renewalPress(subscription, renewal, showPaymentMethod)
                   : // Only an owner can switch it off: a guest who switched it on must be able to become one.
                     userRole === 'guest' && subscription.autoRenew
                     ? saveAccount
@@ -209,6 +223,7 @@ export function ProfileScreen() {
                 icon: 'credit-card',
                 label: t('profile.paymentMethod'),
                 value: paymentMethodText(subscription, t),
+                onPress: showPaymentMethod,
               },
           ]}
         />

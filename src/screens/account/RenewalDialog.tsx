@@ -28,13 +28,17 @@ export function useRenewal(say: RenewalServices['say']): Renewal {
   );
 }
 
-/** What a press on the owner's renewal row does; nothing where it couldn't succeed. */
-export function renewalPress(subscription: Subscription, renewal: Renewal): (() => void) | undefined {
+/** What a press on the owner's renewal row does. Nothing renews without a payment method. */
+export function renewalPress(
+  subscription: Subscription,
+  renewal: Renewal,
+  addMethod: () => void,
+): () => void {
   if (subscription.appleSubscriptionActive) {
     // A page that doesn't open leaves everything as it was.
     return () => void openExternal(APP_STORE_SUBSCRIPTIONS_URL).catch(() => undefined);
   }
-  if (!subscription.autoRenew && !hasSavedMethod(subscription)) return undefined;
+  if (!subscription.autoRenew && !hasSavedMethod(subscription)) return addMethod;
   return () => void renewal.toggle(subscription);
 }
 
