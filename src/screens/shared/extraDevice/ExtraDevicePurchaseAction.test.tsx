@@ -77,6 +77,19 @@ test('a price that has moved is never charged: the new one asks for a new consen
   expect(shop.payments()).toHaveLength(0);
 });
 
+test('an account without an address is asked for one, and then buys', async () => {
+  const { route } = await open();
+  [...shop.state.accounts.values()].at(-1)!.email = null;
+  await press(/^Buy a slot/);
+  await press('Continue to payment');
+  fireEvent.changeText(await screen.findByLabelText('Email for the receipt'), 'Receipt@corvath.example ');
+  await press('Save email');
+  await press(/^Buy a slot/);
+  await press('Continue to payment');
+  await waitFor(() => expect(route()?.name).toBe('PaymentWebView'));
+  expect(shop.payments()).toHaveLength(1);
+});
+
 test('the saved card pays at once, without a page', async () => {
   const { route } = await open();
   await screen.findByText(/^Buy a slot/);

@@ -3,6 +3,8 @@ import { StyleSheet, View } from 'react-native';
 import { formatDate } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Text } from '@/platform/text';
+import { CheckoutEmailField } from '@/screens/checkout/CheckoutEmailField';
+import { useCheckoutEmail } from '@/screens/checkout/useCheckoutEmail';
 import { CRButton, type CRButtonProps } from '@/ui/CRButton';
 import { CRText } from '@/ui/CRText';
 import { InlineBanner } from '@/ui/InlineBanner';
@@ -45,6 +47,15 @@ export function ExtraDevicePurchaseAction(props: ExtraDevicePurchaseActionProps)
       </CRText>
     );
   }
+  if (canBuy && errorCode === 'EMAIL_REQUIRED') {
+    return (
+      <ReceiptEmail
+        disabled={disabled}
+        navigateAfterClose={navigateAfterClose}
+        onSaved={purchase.clearError}
+      />
+    );
+  }
   if (!canBuy || !offer?.priceNow) return null;
 
   const { priceNow: price, subEnd: term } = offer;
@@ -85,6 +96,34 @@ export function ExtraDevicePurchaseAction(props: ExtraDevicePurchaseActionProps)
         <CRButton kind="ghost" size="md" title={t('common.cancel')} onPress={() => setConfirmed(null)} />
       ) : null}
       {error ? <InlineBanner type="error" message={error} style={styles.banner} /> : null}
+    </View>
+  );
+}
+
+interface ReceiptEmailProps extends Pick<ExtraDevicePurchaseActionProps, 'disabled' | 'navigateAfterClose'> {
+  onSaved: () => void;
+}
+
+function ReceiptEmail({ disabled = false, navigateAfterClose, onSaved }: ReceiptEmailProps) {
+  const { t } = useTranslation();
+  const binding = useCheckoutEmail();
+  const save = async () => {
+    if (await binding.save()) onSaved();
+  };
+  return (
+    <View style={styles.block}>
+      <CheckoutEmailField
+        binding={binding}
+        disabled={disabled}
+        onSignIn={navigateAfterClose && (() => navigateAfterClose(binding.signIn))}
+      />
+      <CRButton
+        size="md"
+        title={t('checkout.saveEmail')}
+        loading={binding.busy}
+        disabled={disabled}
+        onPress={() => void save()}
+      />
     </View>
   );
 }
