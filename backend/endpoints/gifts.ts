@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto';
 import type { FastifyInstance, FastifyRequest } from 'fastify';
-import { Backend, bodyOf, callerOf, ok, param, Refusal, text } from '../http';
+import { Backend, bodyOf, Caller, callerOf, ok, param, Refusal, text } from '../http';
 import type { Gift } from '../commerceState';
 import { addDays, openPayment, paymentRecord, payOnce } from '../payments';
 import { now } from '../plans';
@@ -16,13 +16,14 @@ const PRODUCTS = [
 /** Days of service that one account buys and another redeems. */
 export function giftEndpoints(app: FastifyInstance, { state }: Backend): void {
   app.get('/gifts/catalog/', async (request) => {
-    callerOf(state, request);
+    refuseGuest(callerOf(state, request));
     return ok({ products: PRODUCTS });
   });
 
   app.post('/gifts/orders/', async (request) => {
     const caller = callerOf(state, request);
     const payment = payOnce(state, request, caller, () => {
+      refuseGuest(caller);
       refuseChild(caller);
       const product = PRODUCTS.find((one) => one.id === bodyOf(request).product_id);
       if (!product) throw new Refusal(400, 'product_not_found', 'Такого подарка нет');
@@ -46,7 +47,9 @@ export function giftEndpoints(app: FastifyInstance, { state }: Backend): void {
   });
 
   app.get('/gifts/orders/mine/', async (request) => {
-    const { account } = callerOf(state, request);
+    const caller = callerOf(state, request);
+    refuseGuest(caller);
+    const { account } = caller;
     const own = [...state.commerce.gifts.values()].filter((gift) => gift.accountId === account.id);
     return ok({ orders: own.reverse().map(giftRecord) });
   });
@@ -84,6 +87,12 @@ export function giftEndpoints(app: FastifyInstance, { state }: Backend): void {
       days_added: gift.days,
     });
   });
+}
+
+/** A guest would not find the gift again after a change of phone. */
+function refuseGuest({ session }: Caller): void {
+  if (session.role !== 'guest') return;
+  throw new Refusal(403, 'identity_required', 'Подтвердите email или Telegram, чтобы дарить подарки');
 }
 
 function redeemable(state: BackendState, request: FastifyRequest): Gift {
@@ -129,6 +138,7 @@ function giftRecord(gift: Gift) {
 const ALPHABET = '23456789ABCDEFGHJKLMNPQRSTUVWXYZ';
 
 function newCode(): string {
-  const group = () => Array.from({ length: 4 }, () => ALPHABET[randomInt(ALPHABET.length)]).join('');
-  return ['CRVT', group(), group(), group(), group()].join('-');
+  const code = Array.from({ length: 16 }, () => ALPHABET[randomInt(ALPHABET.length)]).join('');
+  // Clients read what follows the last prefix.
+  return code.includes('CRVT') ? newCode() : ['CRVT', ...code.match(/.{4}/g)!].join('-');
 }

@@ -15,6 +15,7 @@ import { usePushRegistration } from './pushRegistration';
 import { isRouteAvailable, type RouteParams } from '@/navigation/routes';
 import {
   DEVICE_LIMIT_STACK,
+  idGetterOf,
   MAIN_STACK,
   optionsOf,
   SCREENS,
@@ -68,6 +69,7 @@ export function AppNavigator({ onReady }: AppNavigatorProps) {
               key={name}
               name={name}
               getComponent={SCREENS[name]}
+              getId={idGetterOf(name)}
               options={optionsOf(name, stack, isCompact)}
             />
           ))}

@@ -1,6 +1,6 @@
 import type { NativeStackNavigationOptions } from '@react-navigation/native-stack';
 import type { ComponentType } from 'react';
-import type { BuiltScreen, RouteName } from '@/navigation/routes';
+import type { BuiltScreen, RouteName, RouteParams } from '@/navigation/routes';
 import { layoutDirection } from '@/platform/layoutDirection';
 
 /** Every screen there is, loaded when it is first shown. */
@@ -20,8 +20,6 @@ export const SCREENS: { readonly [name in BuiltScreen]: () => ComponentType } = 
   CheckoutEmailSignIn: () => require('@/screens/signIn/WelcomeScreen').WelcomeScreen,
   Routing: () => require('@/screens/routing/RoutingScreen').RoutingScreen,
   SplitTunnel: () => require('@/screens/routing/SplitTunnelScreen').SplitTunnelScreen,
-  NotificationSettings: () =>
-    require('@/screens/settings/NotificationSettingsScreen').NotificationSettingsScreen,
   About: () => require('@/screens/help/AboutScreen').AboutScreen,
   Help: () => require('@/screens/help/HelpScreen').HelpScreen,
   ConnectionDiagnostics: () =>
@@ -33,6 +31,10 @@ export const SCREENS: { readonly [name in BuiltScreen]: () => ComponentType } = 
   PaymentWebView: () => require('@/screens/checkout/storePaymentRoutes').PaymentWebViewRoute,
   PaySuccess: () => require('@/screens/checkout/PaySuccessScreen').PaySuccessScreen,
   DeviceManage: () => require('@/screens/devices/DeviceManageScreen').DeviceManageScreen,
+  GiftRedeem: () => require('@/screens/gifts/GiftRedeemRoute').GiftRedeemRoute,
+  GiftCenter: () => require('@/screens/gifts/GiftCenterScreen').GiftCenterScreen,
+  GiftCheckout: () => require('@/screens/gifts/GiftCheckoutScreen').GiftCheckoutScreen,
+  GiftSuccess: () => require('@/screens/gifts/GiftSuccessScreen').GiftSuccessScreen,
 };
 
 /** In the main stack of a phone they rise from the bottom edge. */
@@ -85,6 +87,13 @@ export const SIGNED_OUT_STACK: readonly RouteName[] = ['Welcome', 'InviteCode', 
 
 /** A swipe must not take the user out of a payment or of a block. */
 const WITHOUT_SWIPE: ReadonlySet<RouteName> = new Set(['DeviceLimit', 'PaymentWebView', 'PaySuccess']);
+
+/** A gift link has a screen of its own: a second one must not disappear behind what became of the first. */
+export function idGetterOf(name: RouteName) {
+  return name === 'GiftRedeem' ? giftLinkId : undefined;
+}
+
+const giftLinkId = ({ params }: { params?: object }) => (params as RouteParams['GiftRedeem'])?.token;
 
 /** The screens draw their own. The library would load and create one for each even if it's never shown. */
 export const WITHOUT_HEADER = { headerShown: false, header: () => null };

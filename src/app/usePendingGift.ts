@@ -13,23 +13,21 @@ interface GiftOwner {
   userId: string | number | undefined;
 }
 
-/** Offers a gift code that came by a link before anybody could redeem it; once until the next sign-out. */
+/** Offers a gift code that came by a link before anybody could redeem it; once for each sign-in. */
 export function usePendingGift({ isSignedIn, isDeviceLimited, userRole, userId }: GiftOwner): void {
-  const wasOffered = useRef(false);
+  /** One account may follow another without a sign-out between them. */
+  const offeredIn = useRef<number>(undefined);
   useEffect(() => {
     if (isAppStoreBuild || !isRouteAvailable('GiftRedeem')) return;
-    if (!isSignedIn) {
-      wasOffered.current = false;
-      return;
-    }
-    if (isDeviceLimited) return;
+    if (!isSignedIn || isDeviceLimited) return;
     let isCurrent = true;
     const offer = async () => {
       const token = await storage.getString(APP_STORAGE_KEYS.pendingGiftCode).catch(() => null);
-      if (!isCurrent || !token || wasOffered.current || !rootNavigationRef.isReady()) return;
+      const session = storage.getSessionEpoch();
+      if (!isCurrent || !token || offeredIn.current === session || !rootNavigationRef.isReady()) return;
       const shown = rootNavigationRef.getCurrentRoute()?.name;
       if (shown === 'GiftRedeem' || shown === 'AccountAccess') return;
-      wasOffered.current = true;
+      offeredIn.current = session;
       navigateRoot('GiftRedeem', { token });
     };
     const timer = setTimeout(() => void offer(), DELAY_MS);

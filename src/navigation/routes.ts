@@ -124,7 +124,6 @@ export const BUILT_SCREENS = [
   'CheckoutEmailSignIn',
   'Routing',
   'SplitTunnel',
-  'NotificationSettings',
   'About',
   'Help',
   'ConnectionDiagnostics',
@@ -135,6 +134,10 @@ export const BUILT_SCREENS = [
   'PaymentWebView',
   'PaySuccess',
   'DeviceManage',
+  'GiftRedeem',
+  'GiftCenter',
+  'GiftCheckout',
+  'GiftSuccess',
 ] as const satisfies readonly (RouteName | TabName)[];
 
 export type BuiltScreen = (typeof BUILT_SCREENS)[number];

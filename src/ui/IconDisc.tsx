@@ -5,15 +5,21 @@ import { SvgIcon, type IconName } from './SvgIcon';
 interface IconDiscProps {
   name: IconName;
   danger?: boolean;
+  good?: boolean;
   style?: StyleProp<ViewStyle>;
 }
 
 /** The picture above the title of a sheet or card that has one thing to say. */
-export function IconDisc({ name, danger = false, style }: IconDiscProps) {
+export function IconDisc({ name, danger, good, style }: IconDiscProps) {
   const tokens = useRedesignTokens();
+  const [wash, ink] = danger
+    ? [tokens.dangerWash, tokens.danger]
+    : good
+      ? [tokens.goodWash, tokens.good]
+      : [tokens.accentWash, tokens.accentInk];
   return (
-    <View style={[styles.disc, { backgroundColor: danger ? tokens.dangerWash : tokens.accentWash }, style]}>
-      <SvgIcon name={name} size={26} color={danger ? tokens.danger : tokens.accentInk} />
+    <View style={[styles.disc, { backgroundColor: wash }, style]}>
+      <SvgIcon name={name} size={26} color={ink} />
     </View>
   );
 }

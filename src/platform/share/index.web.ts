@@ -1,15 +1,15 @@
 import { showAlert } from '../alerts';
 import { world } from '../simulated/world';
-import type { ShareContent } from './types';
+import { messageWithLink, type ShareContent } from './types';
 
 export async function shareText(content: ShareContent): Promise<boolean> {
   world.shared.push(content);
   if (navigator.share) {
-    return navigator.share({ title: content.title, text: content.message, url: content.url }).then(
+    return navigator.share({ title: content.title, text: messageWithLink(content) }).then(
       () => true,
       () => false,
     );
   }
-  showAlert('Share', [content.message, content.url].filter(Boolean).join('\n'));
+  showAlert('Share', messageWithLink(content));
   return true;
 }

@@ -3,3 +3,8 @@ export interface ShareContent {
   message: string;
   url?: string;
 }
+
+/** Android shares one text; the link stands in some messages already. */
+export function messageWithLink({ message, url }: ShareContent): string {
+  return url && !message.includes(url) ? `${message}\n${url}` : message;
+}

@@ -119,9 +119,7 @@ function Request({ status, open }: RequestProps) {
         <CRText tone="primary" strong>
           {state === 'completed'
             ? t('accountDeletion.completed')
-            : due_at
-              ? t('accountDeletion.accepted', { date: due_at.slice(0, 10) })
-              : t('accountDeletion.acceptedWithoutDate')}
+            : t('accountDeletion.accepted', { date: due_at?.slice(0, 10) ?? '—' })}
         </CRText>
       </View>
       <CRText>{t('accountDeletion.keepReceipt')}</CRText>

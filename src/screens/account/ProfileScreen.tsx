@@ -198,6 +198,12 @@ export function ProfileScreen() {
               },
             // Last, so that a small phone shows what changes above the tab bar.
             { icon: 'user', label: t('profile.role'), value: t(ROLES[userRole]) },
+            isRouteAvailable('GiftCenter') && {
+              icon: 'gift',
+              label: t('gifts.profileEntry'),
+              sub: t('gifts.profileEntrySub'),
+              onPress: () => navigation.navigate('GiftCenter'),
+            },
           ]}
         />
       </Section>

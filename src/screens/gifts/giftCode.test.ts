@@ -1,0 +1,39 @@
+import { normalizeGiftCode, parseGiftCodeInput } from './giftCode';
+
+const CODE = 'CRVT-ABCD-EFGH-JKLM-2345';
+const LINK = `https://corvath.example/gift#token=${CODE}`;
+
+test.each([
+  CODE,
+  'abcdefghjklm2345',
+  ' crvt abcd efgh-jklm 2345 ',
+  `CRVT-${CODE}`,
+  LINK,
+  `I'm giving you 30 days of Corvath. Open: ${LINK}\nIf the app asks for a code: ${CODE}`,
+  `CRVT-Дарю тебе Corvath на 30 дн. Код: ${CODE}`,
+  'zavoruzazu://gift?from=ann&TOKEN=crvt%2Dabcd%2Defghjklm2345&x=1',
+  'zavoruzazu://gift?token=%ZZabcdefghjklm2345'.replace('%ZZ', '%'),
+  `https://corvath.example/gift/${CODE}`,
+  `${CODE}-EXTRA`,
+])('%j is read', (input) => {
+  expect(normalizeGiftCode(input)).toBe(CODE);
+});
+
+test.each([
+  [null, 'CRVT-', false],
+  [undefined, 'CRVT-', false],
+  ['CRVT', 'CRVT-', false],
+  ['crvt-abcd-e', 'CRVT-ABCD-E', false],
+  ['АВСЕ-abcd', 'CRVT-ABCD', false],
+  ['abcd-efgh-jklm-234o', 'CRVT-ABCD-EFGH-JKLM-234O', true],
+  ['abcd-1', 'CRVT-ABCD-1', true],
+  // Of the link's other characters none counts.
+  ['https://o.example/?id=10&token=abcd', 'CRVT-ABCD', false],
+])('%j is no code yet', (input, formatted, hasAmbiguousCharacters) => {
+  expect(parseGiftCodeInput(input)).toEqual({
+    formatted,
+    canonical: null,
+    complete: false,
+    hasAmbiguousCharacters,
+  });
+});
