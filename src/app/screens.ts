@@ -28,6 +28,7 @@ export const SCREENS: { readonly [name in BuiltScreen]: () => ComponentType } = 
   SupportChat: () => require('@/screens/support/SupportChatScreen').SupportChatScreen,
   PayHistory: () => require('@/screens/account/PayHistoryScreen').PayHistoryScreen,
   Plans: () => require('@/screens/checkout/storePaymentRoutes').SubscriptionPlansRoute,
+  Checkout: () => require('@/screens/checkout/storePaymentRoutes').SubscriptionCheckoutRoute,
   PaymentWebView: () => require('@/screens/checkout/storePaymentRoutes').PaymentWebViewRoute,
   PaySuccess: () => require('@/screens/checkout/PaySuccessScreen').PaySuccessScreen,
   DeviceManage: () => require('@/screens/devices/DeviceManageScreen').DeviceManageScreen,

@@ -131,6 +131,7 @@ export const BUILT_SCREENS = [
   'SupportChat',
   'PayHistory',
   'Plans',
+  'Checkout',
   'PaymentWebView',
   'PaySuccess',
   'DeviceManage',

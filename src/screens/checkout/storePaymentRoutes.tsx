@@ -11,11 +11,13 @@ import { CRTopBar } from '@/ui/CRTopBar';
 
 const SCREENS = {
   plans: () => require('@/screens/plans/PlansScreen').PlansScreen,
+  checkout: () => require('./CheckoutScreen').CheckoutScreen,
   webview: () => require('./PaymentWebViewScreen').PaymentWebViewScreen,
 };
 
 /** The screens that sell access, for the navigator: what stands there depends on how this build may be paid. */
 export const SubscriptionPlansRoute = () => <StorePaymentRoute screen="plans" />;
+export const SubscriptionCheckoutRoute = () => <StorePaymentRoute screen="checkout" />;
 export const PaymentWebViewRoute = () => <StorePaymentRoute screen="webview" />;
 
 function StorePaymentRoute({ screen }: { screen: keyof typeof SCREENS }) {

@@ -1,0 +1,181 @@
+import { act, fireEvent, screen, waitFor } from '@testing-library/react-native';
+import { Alert } from 'react-native';
+import { enterAs, shopForTests } from '@/commerce/testPurchase';
+import { storage } from '@/core/storage';
+import { rootNavigationRef } from '@/navigation/navigate';
+import type { RouteParams } from '@/navigation/routes';
+import { openApplication, press, typeInto } from '@/screens/signIn/testNavigator';
+import { account } from '@/screens/testScreen';
+import type { AuthContextValue } from '@/session/types';
+import { analyticsService } from '@/telemetry/analyticsService';
+
+jest.mock('@/screens/home/HomeScreen', () => ({ HomeScreen: () => null }));
+jest.mock('./PaymentWebViewScreen', () => ({ PaymentWebViewScreen: () => null }));
+
+const shop = shopForTests();
+const alert = jest.spyOn(Alert, 'alert').mockImplementation(() => undefined);
+const trackNow = jest.spyOn(analyticsService, 'trackNow');
+const MONTH: RouteParams['Checkout'] = { planId: 'month', amountRub: 399, rateId: 2, devices: 5 };
+const FIELD = 'Email for the receipt';
+
+let buyers = 0;
+let ownerId: string;
+
+/** The checkout of an account that never paid; it has an address of its own unless told otherwise. */
+async function openCheckout(params: RouteParams['Checkout'], over: Partial<AuthContextValue> = {}) {
+  shop.state.commerce.payments.clear();
+  alert.mockClear();
+  trackNow.mockClear();
+  const application = await openApplication();
+  const email = `buyer${++buyers}@corvath.example`;
+  ownerId = await enterAs(email);
+  shop.turn('plan-free');
+  const user = { id: ownerId, name: 'Ann', email, emailVerified: true };
+  await act(async () => application.session.set({ ...account({}, { user, ...over }) }));
+  await application.open('Checkout', params);
+  return { ...application, user };
+}
+const route = () => rootNavigationRef.getCurrentRoute();
+const back = () => act(async () => rootNavigationRef.goBack());
+/** As soon as the service has told how plans renew. */
+async function pay(amount: string) {
+  const name = `Pay ${amount} ₽`;
+  await waitFor(() => expect(screen.getByRole('button', { name })).toBeEnabled());
+  await press(name);
+}
+const told = () => alert.mock.calls.map(([title, text]) => text ?? title);
+const tracked = (name: string) => trackNow.mock.calls.filter(([event]) => event === name);
+
+test('what is shown is what is paid; renewal is only what the user chose', async () => {
+  const { routes } = await openCheckout({ ...MONTH, context: 'trial', checkoutSessionId: 's1' });
+  await waitFor(() => expect(screen.getByRole('button', { name: 'Pay 399 ₽' })).toBeEnabled());
+  screen.getByText('Payment 399 ₽ for 1 month · charged immediately after confirmation');
+  expect(screen.queryByLabelText(FIELD)).toBeNull();
+  const renewal = screen.getByRole('switch', { name: 'Auto-renewal' });
+  expect(renewal).not.toBeChecked();
+  const pay = screen.getByRole('button', { name: 'Pay 399 ₽' });
+  await act(async () => {
+    fireEvent.press(pay);
+    fireEvent.press(pay);
+  });
+  await waitFor(() => expect(route()?.name).toBe('PaymentWebView'));
+  const [payment, ...others] = shop.payments();
+  expect(others).toEqual([]);
+  expect(payment).toMatchObject({ amountRub: 399, plan: { id: 'month', rateId: 2, autoRenew: false } });
+  expect(route()?.params).toMatchObject({
+    paymentId: payment!.id,
+    amountRub: 399,
+    context: 'trial',
+    source: 'trial',
+    checkoutSessionId: 's1',
+  });
+
+  await back();
+  await screen.findByText(/Your purchase is saved/);
+  await press('Return to payment');
+  expect(route()).toMatchObject({ name: 'PaymentWebView', params: { paymentId: payment!.id } });
+  await back();
+  await back();
+  expect(routes()).toEqual(['Main']);
+  expect(tracked('checkout_abandoned')).toEqual([]);
+});
+
+test('an answer that got lost is looked for, not paid again', async () => {
+  await openCheckout(MONTH);
+  shop.turn('next-payment-lost');
+  await pay('399');
+  await waitFor(() => expect(told()).toEqual([expect.stringMatching(/Don't pay/)]));
+  await press('Check and continue');
+  await waitFor(() => expect(route()?.name).toBe('PaymentWebView'));
+  expect(shop.payments()).toHaveLength(1);
+});
+
+test('a payment that was made meanwhile is told of when the user comes back, a declined one makes room', async () => {
+  const { open } = await openCheckout(MONTH);
+  await pay('399');
+  await waitFor(() => expect(route()?.name).toBe('PaymentWebView'));
+  shop.turn('payments-run-out');
+  await back();
+  await screen.findByRole('button', { name: 'Pay 399 ₽' });
+  await waitFor(() => expect(screen.queryByText(/Your purchase is saved/)).toBeNull());
+
+  await pay('399');
+  await waitFor(() => expect(route()?.name).toBe('PaymentWebView'));
+  await shop.pay(shop.payments().at(-1)!.id);
+  await back();
+  await waitFor(() => expect(told()).toEqual([expect.stringMatching(/previous payment went/)]));
+  expect(screen.queryByText(/Your purchase is saved/)).toBeNull();
+  await open('About');
+  expect(shop.charges()).toHaveLength(1);
+});
+
+test('a discount that ran out on the way leads back to the prices of now', async () => {
+  const { routes, open } = await openCheckout(undefined);
+  await back();
+  await open('Plans', { period: 'month' });
+  await screen.findByText(/Offer ends in/);
+  await press('Continue');
+  shop.state.commerce.firstMonthEnds.set(ownerId, new Date(0).toISOString());
+  await pay('100');
+  await waitFor(() => expect(routes()).toEqual(['Main', 'Plans']));
+  expect(told()).toEqual(['The price changed. Review the new price before paying.']);
+  await waitFor(() => expect(screen.queryByText(/Offer ends in/)).toBeNull());
+  expect(shop.payments()).toHaveLength(0);
+});
+
+describe('an account without an address', () => {
+  const guest = { user: { id: 'guest', name: 'Pixel' }, userRole: 'guest' as const };
+
+  test('gives one for the receipt before anything is paid', async () => {
+    await openCheckout(MONTH, guest);
+    await pay('399');
+    screen.getByText('Enter an email to get the receipt and pay.');
+    await typeInto(FIELD, 'ann@example');
+    await pay('399');
+    screen.getByText('Enter a valid email');
+    shop.failNext({ path: '/auth/checkout-email/', status: 409, code: 'email_conflict' });
+    await typeInto(FIELD, ' Ann@Example.org ');
+    await pay('399');
+    await screen.findByText(/linked to another account/);
+    fireEvent.press(screen.getByRole('link', { name: 'Sign in' }));
+    expect(route()).toMatchObject({ name: 'CheckoutEmailSignIn', params: { email: 'ann@example.org' } });
+    expect(shop.payments()).toHaveLength(0);
+    await back();
+    await pay('399');
+    await waitFor(() => expect(route()?.name).toBe('PaymentWebView'));
+    expect(shop.state.accounts.get(ownerId)?.checkoutEmail).toBe('ann@example.org');
+  });
+
+  test('pays nothing when somebody else signs in meanwhile', async () => {
+    await openCheckout(MONTH, guest);
+    const answer = shop.holdNextAnswer({ path: '/auth/checkout-email/' });
+    await typeInto(FIELD, 'ann@example.org');
+    await pay('399');
+    storage.invalidateSession();
+    await act(async () => answer());
+    await waitFor(() => expect(screen.getByRole('button', { name: 'Pay 399 ₽' })).toBeEnabled());
+    expect(shop.payments()).toHaveLength(0);
+    expect(alert).not.toHaveBeenCalled();
+  });
+});
+
+test('a member of another plan is told who pays', async () => {
+  await openCheckout(MONTH, { userRole: 'child' });
+  screen.getByText('Managed by the subscription owner');
+  expect(screen.queryByRole('button', { name: /Pay/ })).toBeNull();
+});
+
+test('while nobody can tell whether a plan would renew, nothing is sold', async () => {
+  const { feature_flags } = shop.state.control.appConfig;
+  feature_flags.mobile_explicit_auto_renew_v1 = false;
+  await openCheckout(MONTH);
+  await screen.findByText(/Couldn't confirm the auto-renewal setting/);
+  expect(screen.getByRole('button', { name: 'Pay 399 ₽' })).toBeDisabled();
+  feature_flags.mobile_explicit_auto_renew_v1 = true;
+  await press('Retry');
+  await waitFor(() => expect(screen.getByRole('button', { name: 'Pay 399 ₽' })).toBeEnabled());
+  await back();
+  expect(tracked('checkout_abandoned')).toMatchObject([
+    ['checkout_abandoned', { plan_id: 'month', amount_rub: 399, reason: 'checkout_screen_closed' }, {}],
+  ]);
+});

@@ -1,0 +1,153 @@
+import { StackActions, useNavigation, useRoute } from '@react-navigation/native';
+import type { RouteProp } from '@react-navigation/native';
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { planOrderLabel } from '@/commerce/planLabels';
+import { useTranslation } from '@/i18n/useTranslation';
+import type { RouteParams } from '@/navigation/routes';
+import { useTariffsQuery } from '@/queries/account';
+import { useAppConfigQuery } from '@/queries/appConfig';
+import { newCheckoutSessionId } from '@/screens/shared/purchaseOrigin';
+import { useAuth } from '@/session/useAuth';
+import { CRButton } from '@/ui/CRButton';
+import { CRCard } from '@/ui/CRCard';
+import { CRScreen } from '@/ui/CRScreen';
+import { CRText } from '@/ui/CRText';
+import { CRTitle } from '@/ui/CRTitle';
+import { CRTopBar } from '@/ui/CRTopBar';
+import { CheckoutEmailField } from './CheckoutEmailField';
+import { ADDON, needsPriceList, orderFrom, PRODUCT_NAMES } from './checkoutOrder';
+import { OrderCard } from './OrderCard';
+import { PayDock } from './PayDock';
+import { PendingPurchaseCard } from './PendingPurchaseCard';
+import { RenewalCard } from './RenewalCard';
+import { roubles } from './paidPurchase';
+import { useCheckoutEmail } from './useCheckoutEmail';
+import { useYooKassaPayment } from './useYooKassaPayment';
+
+/** The last step before the provider's page. Nothing that one account typed or left open is shown to the next. */
+export function CheckoutScreen() {
+  const { user } = useAuth();
+  return <Checkout key={user?.id} />;
+}
+
+function Checkout() {
+  const { t, language } = useTranslation();
+  const navigation = useNavigation();
+  const { params } = useRoute<RouteProp<RouteParams, 'Checkout'>>();
+  const { user, userRole } = useAuth();
+  const prices = useTariffsQuery(needsPriceList(params));
+  const { order, isPayable, isMissing } = orderFrom(params, {
+    plans: prices.data,
+    isFetching: prices.isFetching,
+  });
+  const [sessionId] = useState(() => params?.checkoutSessionId || newCheckoutSessionId());
+  const { running, pending, flow } = useYooKassaPayment(order, sessionId);
+  const email = useCheckoutEmail();
+  const [autoRenew, setAutoRenew] = useState(false);
+  const config = useAppConfigQuery();
+  const canChooseRenewal = config.data?.feature_flags?.mobile_explicit_auto_renew_v1 === true;
+
+  const { planId, amountRub, devices, nextAmountRub } = order;
+  const isPlan = planId !== ADDON;
+  const isMember = userRole === 'child';
+  const hasOwnEmail = Boolean(user?.email && user.emailVerified);
+  const isPaying = running === 'payment';
+  const period = t(PRODUCT_NAMES.get(planId) ?? 'checkout.periodYear');
+  const label =
+    order.label ??
+    (isPlan ? planOrderLabel(t, language, { title: order.planTitle, devices, period: planId }) : period);
+
+  const pay = () =>
+    flow.pay(order, {
+      autoRenew,
+      hasEmail: Boolean(user?.email || email.email.trim()),
+      saveEmail: hasOwnEmail ? undefined : email.save,
+    });
+  const choosePlan = () => {
+    const { context, source } = order;
+    navigation.dispatch(StackActions.replace('Plans', { context, source }));
+  };
+
+  if (isMissing) {
+    return (
+      <CRScreen dock={<CRButton title={t('common.choosePlan')} onPress={choosePlan} />}>
+        <CRTopBar title={t('checkout.title')} onBack={() => navigation.goBack()} />
+        <CRCard style={styles.missing}>
+          <CRTitle size="sm" heading>
+            {t('checkout.planNotFoundTitle')}
+          </CRTitle>
+          <CRText>{t('checkout.planNotFoundBody')}</CRText>
+        </CRCard>
+      </CRScreen>
+    );
+  }
+  return (
+    <CRScreen
+      keyboardAware
+      dock={
+        isMember ? (
+          <CRText style={styles.centred}>{t('profile.ownerManagesSubscription')}</CRText>
+        ) : (
+          <PayDock
+            order={order}
+            period={isPlan ? period : null}
+            isPayable={isPayable}
+            isBusy={isPaying || email.busy || (!canChooseRenewal && config.isFetching)}
+            isBlocked={!canChooseRenewal && !config.isFetching}
+            onRetry={() => void config.refetch()}
+            onPay={() => void pay()}
+          />
+        )
+      }
+    >
+      <CRTopBar title={t('checkout.title')} onBack={() => navigation.goBack()} />
+      {isPayable ? null : (
+        <View style={styles.unpriced}>
+          {prices.isFetching ? null : (
+            <View role="alert">
+              <CRText tone="danger">{t('checkout.priceUnavailable')}</CRText>
+            </View>
+          )}
+          <CRButton
+            kind="soft"
+            size="md"
+            title={t(prices.isFetching ? 'plans.loading' : 'common.retry')}
+            loading={prices.isFetching}
+            onPress={() => void prices.refetch()}
+          />
+        </View>
+      )}
+      <OrderCard label={label} amountRub={isPayable ? amountRub : undefined} nextAmountRub={nextAmountRub} />
+      {nextAmountRub ? (
+        <CRText style={styles.note}>{t('checkout.firstMonthNote', { full: roubles(nextAmountRub) })}</CRText>
+      ) : null}
+      {pending ? (
+        <PendingPurchaseCard
+          purchase={pending}
+          isChecking={running === 'check'}
+          isPaying={isPaying}
+          onCheck={() => void flow.resume(order)}
+          onReturn={flow.returnToPage}
+        />
+      ) : null}
+      {isPayable && !isMember && !hasOwnEmail ? (
+        <CheckoutEmailField binding={email} disabled={isPaying} />
+      ) : null}
+      {isPayable && !isMember && isPlan ? (
+        <RenewalCard
+          text={t('checkout.purchasePeriod', { amount: roubles(amountRub), period })}
+          isOn={autoRenew}
+          onChange={canChooseRenewal && !isPaying ? setAutoRenew : undefined}
+        />
+      ) : null}
+    </CRScreen>
+  );
+}
+
+const styles = StyleSheet.create({
+  missing: { gap: 8 },
+  unpriced: { gap: 10 },
+  note: { fontSize: 13, lineHeight: 18, marginTop: -4 },
+  centred: { textAlign: 'center', paddingVertical: 10 },
+});

@@ -1,0 +1,66 @@
+import { StyleSheet, View } from 'react-native';
+import { useTranslation } from '@/i18n/useTranslation';
+import { Text } from '@/platform/text';
+import { CRCard } from '@/ui/CRCard';
+import { CRText } from '@/ui/CRText';
+import { useRedesignTokens } from '@/ui/redesign';
+import { SvgIcon } from '@/ui/SvgIcon';
+import { useLargeText } from '@/ui/textScaling';
+import { FONT_SCALE, Fonts } from '@/ui/tokens';
+import { roubles } from './paidPurchase';
+
+interface OrderCardProps {
+  label?: string;
+  /** Absent while the price isn't known. */
+  amountRub?: number;
+  nextAmountRub?: number;
+}
+
+/** What is being bought, and for how much. */
+export function OrderCard({ label, amountRub, nextAmountRub }: OrderCardProps) {
+  const { t } = useTranslation();
+  const { accentInk, accentWash, ink, inkSoft } = useRedesignTokens();
+  const large = useLargeText();
+  return (
+    <CRCard padding={14}>
+      <View style={[styles.row, large && styles.stacked]}>
+        <View style={styles.head}>
+          {large ? null : (
+            <View style={[styles.icon, { backgroundColor: accentWash }]}>
+              <SvgIcon name="shield" size={20} color={accentInk} />
+            </View>
+          )}
+          <View style={styles.texts}>
+            <CRText tone="primary" strong style={styles.label}>
+              {label}
+            </CRText>
+            <CRText style={styles.detail}>{t('checkout.chargeImmediate')}</CRText>
+          </View>
+        </View>
+        <View style={large ? undefined : styles.price}>
+          {nextAmountRub ? (
+            <Text maxFontSizeMultiplier={FONT_SCALE.dense} style={[styles.old, { color: inkSoft }]}>
+              {`${roubles(nextAmountRub)} ₽`}
+            </Text>
+          ) : null}
+          <Text maxFontSizeMultiplier={FONT_SCALE.dense} style={[styles.amount, { color: ink }]}>
+            {amountRub === undefined ? '—' : `${roubles(amountRub)} ₽`}
+          </Text>
+        </View>
+      </View>
+    </CRCard>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: 10 },
+  stacked: { flexDirection: 'column', alignItems: 'stretch' },
+  head: { flexGrow: 1, flexShrink: 1, flexDirection: 'row', alignItems: 'center', gap: 10 },
+  icon: { width: 36, height: 36, borderRadius: 12, alignItems: 'center', justifyContent: 'center' },
+  texts: { flex: 1 },
+  label: { fontSize: 16, lineHeight: 21 },
+  detail: { fontSize: 13, lineHeight: 17 },
+  price: { alignItems: 'flex-end' },
+  old: { fontSize: 14, lineHeight: 18, fontFamily: Fonts.body, textDecorationLine: 'line-through' },
+  amount: { fontSize: 28, lineHeight: 34, fontWeight: '700', fontFamily: Fonts.displayBold },
+});

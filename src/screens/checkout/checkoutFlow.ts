@@ -1,0 +1,203 @@
+import { trackCheckoutAbandonedPushEvent } from '@/api/pushEvents';
+import {
+  createYooKassaCheckout,
+  getPendingPurchase,
+  resumePendingPurchase,
+  settleOpenPayments,
+  type CheckoutResult,
+  type PendingPurchase,
+} from '@/commerce/checkout';
+import { storage } from '@/core/storage';
+import type { PaymentWebViewRouteParams, PaySuccessRouteParams } from '@/navigation/routes';
+import { analyticsService } from '@/telemetry/analyticsService';
+import { createStore } from '@/tools/store';
+import { ADDON, type CheckoutOrder } from './checkoutOrder';
+
+export interface CheckoutState {
+  /** Only one of them runs; what is pressed meanwhile does nothing. */
+  running: 'payment' | 'check' | null;
+  /** A purchase that was begun and not finished. */
+  pending: PendingPurchase | null;
+}
+
+interface Exits {
+  toPage(params: PaymentWebViewRouteParams): void;
+  toSuccess(params: PaySuccessRouteParams): void;
+  /** The order's price is no longer true. */
+  toNewPrices(order: CheckoutOrder): void;
+  say(textKey: string): void;
+  sayFailure(code: string): void;
+}
+
+interface Payer {
+  autoRenew: boolean;
+  hasEmail: boolean;
+  /** Stores the address for the receipt; absent where the account has one. */
+  saveEmail?: () => Promise<boolean>;
+}
+
+const MOVED_PRICE = ['price_changed', 'tariff_not_found'];
+
+/** The steps from an order to its payment. */
+export function createCheckoutFlow(checkoutSessionId: string, exits: Exits) {
+  const state = createStore<CheckoutState>({ running: null, pending: null });
+  const isSameSession = storage.sameSession();
+  let settling: Promise<boolean> | null = null;
+  let isLeftForPayment = false;
+
+  async function readPending(): Promise<void> {
+    try {
+      const pending = await getPendingPurchase();
+      state.set((current) => ({ ...current, pending }));
+    } catch {
+      // Paying tells when the journal can't be read; until then what was known stays.
+    }
+  }
+
+  async function run(running: 'payment' | 'check', work: () => Promise<void>): Promise<void> {
+    if (state.get().running) return;
+    state.set((current) => ({ ...current, running }));
+    try {
+      await work();
+    } finally {
+      state.set((current) => ({ ...current, running: null }));
+    }
+  }
+
+  /** To the provider's page, or past it when the money has been taken already. */
+  function goOn(result: CheckoutResult & { ok: true }, about: PaymentWebViewRouteParams): void {
+    isLeftForPayment = true;
+    const { planId, devices, offerId, method } = about;
+    const amountRub = result.amountRub ?? about.amountRub;
+    if (result.status === 'succeeded') {
+      exits.toSuccess({ planId, amountRub, devices, offerId, ...(method && { method }) });
+    } else {
+      const { paymentId, confirmationUrl } = result;
+      exits.toPage({ ...about, amountRub, paymentId, confirmationUrl });
+    }
+  }
+
+  async function create(order: CheckoutOrder, payer: Payer): Promise<void> {
+    const { planId, amountRub, devices, rateId, offerId, context, source } = order;
+    const about = { plan_id: planId, amount_rub: amountRub, devices };
+    const isSameAccount = storage.sameSession();
+    analyticsService.trackNow('checkout_pay_tapped', {
+      ...about,
+      context,
+      source,
+      checkout_session_id: checkoutSessionId,
+      has_email: payer.hasEmail,
+      offer_id: offerId,
+    });
+    // A payment that turns out to be paid has just been told of: this press was for the same purchase.
+    if (settling && (await settling)) return;
+    if (payer.saveEmail && !(await payer.saveEmail())) return;
+    if (!isSameAccount()) return;
+
+    const reportFailure = (details: object, errorCode: string) =>
+      analyticsService.trackNow(
+        'checkout_failed',
+        { ...about, ...details },
+        { status: 'failed', errorCode, severity: 'error' },
+      );
+    let result: CheckoutResult;
+    try {
+      result = await createYooKassaCheckout({
+        tariffId: planId,
+        amountRub,
+        rateId,
+        devices,
+        ...(planId !== ADDON && { autoRenew: payer.autoRenew }),
+        checkoutMode: 'hosted',
+        offerId,
+      });
+    } catch (error) {
+      reportFailure({ reason: error instanceof Error ? error.message : '' }, 'CHECKOUT_UNEXPECTED_ERROR');
+      exits.say('payment.statusFailed');
+      return;
+    }
+    if (result.ok) {
+      goOn(result, { planId, amountRub, devices, offerId, context, source, checkoutSessionId });
+      return;
+    }
+    const { code, reason } = result;
+    if (code === 'USER_CANCELLED') return;
+    reportFailure({ reason, code }, code || 'CHECKOUT_FAILED');
+    if (MOVED_PRICE.includes(code)) {
+      exits.sayFailure('EXTRA_PRICE_CHANGED');
+      exits.toNewPrices(order);
+    } else {
+      exits.sayFailure(code);
+      await readPending();
+    }
+  }
+
+  async function check({ request }: PendingPurchase, { context, source }: CheckoutOrder): Promise<void> {
+    try {
+      const result = await resumePendingPurchase();
+      if (result.ok) goOn(result, { ...paramsOf(request), context, source, checkoutSessionId });
+      else if (result.code !== 'IN_PROGRESS') exits.sayFailure(result.code);
+    } catch {
+      exits.say('payment.statusFailed');
+    }
+    await readPending();
+  }
+
+  return {
+    state,
+
+    /** The screen has come to the front: what was left open may have been paid or declined meanwhile. */
+    refresh(): void {
+      void readPending();
+      const current = settleOpenPayments().then(async (isPaid) => {
+        if (isPaid) exits.sayFailure('PREVIOUS_SUCCEEDED');
+        await readPending();
+        if (settling === current) settling = null;
+        return isPaid;
+      });
+      settling = current;
+    },
+
+    pay: (order: CheckoutOrder, payer: Payer) => run('payment', () => create(order, payer)),
+
+    /** Finds out what became of the pending purchase, and goes on with it. */
+    async resume(order: CheckoutOrder): Promise<void> {
+      const { pending } = state.get();
+      if (pending) await run('check', () => check(pending, order));
+    },
+
+    /** Back to the provider's page of the pending purchase. */
+    returnToPage(): void {
+      const { result, request } = state.get().pending ?? {};
+      if (result && request) goOn(result, paramsOf(request));
+    },
+
+    /** The screen closes. An order that went on to its payment isn't abandoned, even if the user came back. */
+    close(order: CheckoutOrder): void {
+      if (isLeftForPayment || !isSameSession()) return;
+      const payload = {
+        reason: 'checkout_screen_closed',
+        plan_id: order.planId,
+        amount_rub: order.amountRub,
+        devices: order.devices,
+        rate_id: order.rateId,
+        context: order.context,
+        source: order.source,
+        offer_id: order.offerId,
+        checkout_session_id: checkoutSessionId,
+      };
+      analyticsService.trackNow('checkout_abandoned', payload, { status: 'cancelled', severity: 'info' });
+      void trackCheckoutAbandonedPushEvent(order.planId, checkoutSessionId, payload);
+    },
+  };
+}
+
+function paramsOf({
+  tariffId,
+  amountRub,
+  devices,
+  preferredPaymentMethod,
+  offerId,
+}: PendingPurchase['request']) {
+  return { planId: tariffId, amountRub, devices, method: preferredPaymentMethod, offerId };
+}

@@ -1,0 +1,103 @@
+import type { Plan } from '@/api/commerceRecords';
+import type { CheckoutRouteParams } from '@/navigation/routes';
+import { nonBlank, purchaseOrigin } from '@/screens/shared/purchaseOrigin';
+
+export const ADDON = 'addon';
+
+/** What can be bought, with the name of each term. */
+export const PRODUCT_NAMES: ReadonlyMap<string, string> = new Map([
+  ['month', 'checkout.periodMonth'],
+  ['year', 'checkout.periodYear'],
+  ['1m', 'checkout.period1m'],
+  ['3m', 'checkout.period3m'],
+  ['12m', 'checkout.period12m'],
+  [ADDON, 'growth.addonTitle'],
+]);
+
+/** The same term under the other name that price lists have for it. */
+const ALIASES = new Map([
+  ['1m', 'month'],
+  ['12m', 'year'],
+]);
+
+export interface CheckoutOrder {
+  planId: string;
+  /** 0 while the price isn't known. */
+  amountRub: number;
+  devices: number;
+  rateId?: number;
+  label?: string;
+  /** Names the plan where there is no label. */
+  planTitle?: string;
+  offerId?: string;
+  /** The price from the second month on, where the first one is cheaper. */
+  nextAmountRub?: number;
+  context: string;
+  source: string;
+}
+
+export interface PriceList {
+  plans?: readonly Plan[];
+  isFetching: boolean;
+}
+
+/** Whether the price or the plan's id has to be looked up. */
+export function needsPriceList(params: CheckoutRouteParams | undefined): boolean {
+  const planId = params?.planId ?? 'year';
+  if (planId === ADDON || !PRODUCT_NAMES.has(planId)) return false;
+  return positive(params?.amountRub) === undefined || finite(params?.rateId) === undefined;
+}
+
+/**
+ * What the screen was opened to sell. Links name only the product: its price then comes from the price list, and so
+ * does the plan's id where an offer has none.
+ */
+export function orderFrom(params: CheckoutRouteParams | undefined, { plans, isFetching }: PriceList) {
+  const planId = params?.planId ?? 'year';
+  const isKnown = PRODUCT_NAMES.has(planId);
+  const isAddon = planId === ADDON;
+  const given = positive(params?.amountRub);
+
+  const plan = isAddon ? undefined : findPlan(plans, params);
+  const listed = plan?.periods.find(({ id }) => id === planId || id === ALIASES.get(planId))?.amountRub;
+  const amountRub = given ?? positive(listed) ?? 0;
+  const rateId = finite(params?.rateId) ?? plan?.rateId;
+  const isPayable = isKnown && amountRub > 0 && (isAddon || rateId !== undefined);
+  const isSearched = isAddon || (plans !== undefined && !isFetching);
+  // Without its price an offer is only a name, and the listed price would be refused with it.
+  const offerId = given === undefined ? undefined : nonBlank(params?.offerId);
+  const next = positive(params?.nextAmountRub);
+
+  const order: CheckoutOrder = {
+    planId,
+    amountRub,
+    devices: finite(params?.devices) ?? plan?.devices ?? 1,
+    rateId,
+    label: nonBlank(params?.label),
+    planTitle: plan?.title,
+    offerId,
+    nextAmountRub: offerId && next && next > amountRub ? next : undefined,
+    ...purchaseOrigin(params),
+  };
+  const isMissing = !isPayable && (!isKnown || (isSearched && (isAddon || !plan || listed === undefined)));
+  return { order, isPayable, isMissing };
+}
+
+function findPlan(plans: readonly Plan[] | undefined, params: CheckoutRouteParams | undefined) {
+  const rateId = finite(params?.rateId);
+  if (rateId !== undefined) return plans?.find((plan) => plan.rateId === rateId);
+  const devices = finite(params?.devices) ?? 1;
+  return plans?.find((plan) => plan.devices === devices);
+}
+
+/** Parameters may come as texts. */
+function finite(value: unknown): number | undefined {
+  if (value === undefined || value === null || value === '') return undefined;
+  const number = Number(value);
+  return Number.isFinite(number) ? number : undefined;
+}
+
+function positive(value: unknown): number | undefined {
+  const number = finite(value);
+  return number !== undefined && number > 0 ? number : undefined;
+}
