@@ -25,7 +25,7 @@ async function openAsOwner(email: string): Promise<Page> {
   await press(page, 'Get code');
   await page.locator('input[inputmode=numeric]').fill(stage.backend.state.control.emailCode);
   await press(page, 'Sign in');
-  await shows(page, 'Owner');
+  await shows(page, /^Hi, /);
   turnSwitch(stage.backend.state, 'plan-paid');
   latestAccount(stage.backend.state)!.telegramId = '700100';
   await page.reload();

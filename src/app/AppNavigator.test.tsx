@@ -83,17 +83,20 @@ test('the back key and a link to a tab lead back; a screen that does not exist l
 describe('with a device limit', () => {
   withScreens('DeviceLimit', 'Plans');
 
-  test('a finished slot check leads to the home tab, a payment on the way stays open', async () => {
+  test('a finished slot check leads to the home tab; a purchase on the way stays open above either', async () => {
     const { rerender } = render(inSession({ ...SIGNED_IN, deviceSlotChecking: true }));
     await screen.findByText('DeviceLimit');
     rerender(inSession(SIGNED_IN));
     await screen.findByText('HomeScreen');
     expect(routes()).toEqual(['Main']);
 
-    rerender(inSession({ ...SIGNED_IN, deviceSlotChecking: true }));
-    await screen.findByText('DeviceLimit');
+    act(() => navigateRoot('Locations'));
     act(() => navigateRoot('Plans'));
+    rerender(inSession({ ...SIGNED_IN, deviceSlotChecking: true }));
+    expect(routes()).toEqual(['DeviceLimit', 'Plans']);
     rerender(inSession(SIGNED_IN));
-    expect(routes()).toEqual(['Plans']);
+    expect(routes()).toEqual(['Main', 'Plans']);
+    act(() => void simulated.pressBack());
+    await screen.findByText('HomeScreen');
   });
 });

@@ -22,6 +22,7 @@ import {
   SIGNED_OUT_STACK,
   WITHOUT_HEADER,
 } from './screens';
+import { overFirstScreen } from './signedInRouter';
 import { usePendingGift } from './usePendingGift';
 
 const Stack = createNativeStackNavigator<RouteParams>();
@@ -37,11 +38,7 @@ export function AppNavigator({ onReady }: AppNavigatorProps) {
   const { isAuthenticated, deviceLimitBlocker, deviceSlotChecking, user, userRole } = useAuth();
   const { width, height } = useWindowMetrics();
   const isCompact = Math.min(width, height) < COMPACT_BELOW;
-  const isDeviceLimited =
-    isAuthenticated &&
-    (deviceLimitBlocker !== null || deviceSlotChecking) &&
-    // Until its screen exists, the home tab tells of the block when a connect is refused.
-    isRouteAvailable('DeviceLimit');
+  const isDeviceLimited = isAuthenticated && (deviceLimitBlocker !== null || deviceSlotChecking);
   const stack = isDeviceLimited ? DEVICE_LIMIT_STACK : isAuthenticated ? MAIN_STACK : SIGNED_OUT_STACK;
 
   usePendingGift({ isSignedIn: isAuthenticated, isDeviceLimited, userRole, userId: user?.id });
@@ -61,7 +58,7 @@ export function AppNavigator({ onReady }: AppNavigatorProps) {
       onReady={reports.onReady}
       onStateChange={reports.onStateChange}
     >
-      <Stack.Navigator screenOptions={WITHOUT_HEADER}>
+      <Stack.Navigator screenOptions={WITHOUT_HEADER} UNSTABLE_router={overFirstScreen}>
         {/* A new key empties the history: nobody goes back into another's session. */}
         <Stack.Group navigationKey={isAuthenticated ? 'main-stack' : 'auth-Welcome'}>
           {stack.filter(isRouteAvailable).map((name) => (

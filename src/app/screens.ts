@@ -36,6 +36,7 @@ export const SCREENS: { readonly [name in BuiltScreen]: () => ComponentType } = 
   GiftCenter: () => require('@/screens/gifts/GiftCenterScreen').GiftCenterScreen,
   GiftCheckout: () => require('@/screens/gifts/GiftCheckoutScreen').GiftCheckoutScreen,
   GiftSuccess: () => require('@/screens/gifts/GiftSuccessScreen').GiftSuccessScreen,
+  DeviceLimit: () => require('@/screens/devices/DeviceLimitScreen').DeviceLimitScreen,
 };
 
 /** In the main stack of a phone they rise from the bottom edge. */

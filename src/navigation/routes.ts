@@ -139,6 +139,7 @@ export const BUILT_SCREENS = [
   'GiftCenter',
   'GiftCheckout',
   'GiftSuccess',
+  'DeviceLimit',
 ] as const satisfies readonly (RouteName | TabName)[];
 
 export type BuiltScreen = (typeof BUILT_SCREENS)[number];

@@ -1,3 +1,4 @@
+import { mayBeRemoved } from '@/api/endpoints/devices';
 import type { SessionRole } from '@/core/records';
 import { isWithinLast } from '@/tools/dates';
 import { singleFlight } from '@/tools/singleFlight';
@@ -5,6 +6,7 @@ import { resolveSubscriptionAccess } from '@/core/subscription';
 import { delay } from '@/tools/withTimeout';
 import { appState } from '@/platform/appState';
 import type { DeviceLimitInfo } from '@/vpn/deviceSlot';
+import { deviceRefusal } from './deviceRefusal';
 import type { Session } from './session';
 import { onChange } from './state';
 import type { DeviceLimitBlocker, SessionActions, SessionState, SlotCheckStatus } from './types';
@@ -83,23 +85,41 @@ export function deviceSlotBlocker(session: Session): DeviceSlotBlocker {
     return status;
   };
 
+  /** A check that began before a removal doesn't know of it. */
+  const checkAnew = async () => {
+    await running?.status;
+    return refresh();
+  };
+
   const removeDevice: DeviceLimitBlocker['removeDevice'] = async (id) => {
     const same = session.sameAccount();
-    const device = store.get().deviceLimitBlocker?.devices.find((candidate) => candidate.id === id);
+    const listed = () => store.get().deviceLimitBlocker?.devices ?? [];
+    const device = listed().find((candidate) => candidate.id === id);
+    const noteRemoval = () =>
+      services.analytics.trackNow('device_limit_device_removed', { kind: device?.kind ?? null });
+
     const answer = await services.api.deleteDevice(id, device?.clientDeviceId ?? null);
-    if (!answer.success) return { ok: false, error: answer.error || null };
-    services.analytics.trackNow('device_limit_device_removed', { kind: device?.kind ?? null });
-    const blocker = store.get().deviceLimitBlocker;
-    if (blocker && same()) {
-      session.set({
-        deviceLimitBlocker: {
-          ...blocker,
-          devices: blocker.devices.filter((candidate) => candidate.id !== id),
-          used: Math.max(0, blocker.used - 1),
-        },
-      });
+    if (answer.success) {
+      noteRemoval();
+      const blocker = store.get().deviceLimitBlocker;
+      if (blocker && same()) {
+        session.set({
+          deviceLimitBlocker: {
+            ...blocker,
+            devices: blocker.devices.filter((candidate) => candidate.id !== id),
+            used: Math.max(0, blocker.used - 1),
+          },
+        });
+      }
+      await checkAnew();
+      return { ok: true };
     }
-    await refresh();
+    if (!mayBeRemoved(answer)) return { ok: false, error: deviceRefusal(answer) };
+
+    const status = await checkAnew();
+    const isStillListed = listed().length === 0 || listed().some((candidate) => candidate.id === id);
+    if (status !== 'ok' && (status !== 'limit' || isStillListed)) return { ok: false, error: null };
+    noteRemoval();
     return { ok: true };
   };
 

@@ -728,6 +728,34 @@ describe('the device slot', () => {
     expect(api.deleteDevice).toHaveBeenCalledWith('tv', 'tv-installation');
     expect(session.getValue().deviceLimitBlocker).toBeNull();
   });
+
+  const OTHERS = { status: 'limit', info: { ...FULL.info, devices: [{ id: 'other' }] } };
+  const NO_ANSWER = { success: false, error: 'Network Error (/devices/tv/)' } as const;
+  test.each([
+    ['free slot', NO_ANSWER, { status: 'ok' }, { ok: true }],
+    ['limit without the device', { success: false, httpStatus: 404 } as const, OTHERS, { ok: true }],
+    ['limit with the device', NO_ANSWER, FULL, { ok: false, error: null }],
+    ['failed check', NO_ANSWER, { status: 'error', error: null }, { ok: false, error: null }],
+    [
+      'refusal',
+      { success: false, httpStatus: 403, errorCode: 'owner_required' } as const,
+      { status: 'ok' },
+      { ok: false, error: 'Only the subscription owner can manage devices.' },
+    ],
+  ])(
+    'after a removal without a clear answer the check decides: %s',
+    async (_name, answer, check, expected) => {
+      const { session, services, api } = testSession();
+      start(session);
+      await settle();
+      services.deviceSlots.checkDeviceSlot.mockResolvedValue(FULL);
+      session.set({ user: ANN, subscription: subscription(), isAuthenticated: true, userRole: 'owner' });
+      await settle();
+      api.deleteDevice.mockResolvedValue(answer);
+      services.deviceSlots.checkDeviceSlot.mockResolvedValue(check);
+      expect(await session.getValue().deviceLimitBlocker!.removeDevice('tv')).toEqual(expected);
+    },
+  );
 });
 
 describe('Telegram', () => {

@@ -4,7 +4,8 @@ import type { Device, FormFactor } from '@/core/records';
 import { storage } from '@/core/storage';
 import { useTranslation } from '@/i18n/useTranslation';
 import { DEVICES_QUERY_KEY, queryClient } from '@/queries/queryClient';
-import { isTransportFailure, wordsOfService } from '@/session/signInErrors';
+import { deviceRefusal } from '@/session/deviceRefusal';
+import { isTransportFailure } from '@/session/signInErrors';
 import { triggerHaptic } from '@/ui/haptics';
 import { useOneAtATime } from '@/ui/useOneAtATime';
 import { deviceDisplayIcon } from './deviceDisplay';
@@ -32,7 +33,7 @@ export function useDeviceEditor(original: Device, canEdit: boolean) {
     if (!isSameSession()) return;
     if (!answer.success) {
       const isNetwork = isTransportFailure(answer.error);
-      const words = isNetwork ? t('deviceManage.networkErrorRetry') : wordsOfService(answer);
+      const words = isNetwork ? t('deviceManage.networkErrorRetry') : deviceRefusal(answer);
       return setError(words ?? t('deviceManage.renameFailed'));
     }
     if (formFactor && answer.data.displayFormFactor !== formFactor) {

@@ -1,0 +1,63 @@
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { useTranslation } from '@/i18n/useTranslation';
+import { CRChip } from '@/ui/CRChip';
+import { CRText } from '@/ui/CRText';
+import { CRTitle } from '@/ui/CRTitle';
+import { useRedesignTokens } from '@/ui/redesign';
+import { SvgIcon } from '@/ui/SvgIcon';
+import { radius } from '@/ui/tokens';
+
+interface LimitHeadProps {
+  limit: number;
+  used: number;
+  /** How many devices have to go. */
+  count: number;
+  /** How far a bought slot is. */
+  notice: 'idle' | 'checking' | 'pending';
+}
+
+/** What blocks this phone, and how much is missing. */
+export function LimitHead({ limit, used, count, notice }: LimitHeadProps) {
+  const { t } = useTranslation();
+  const { warn, warnWash, good, goodWash } = useRedesignTokens();
+  return (
+    <View style={styles.head}>
+      <View style={[styles.tile, { backgroundColor: warnWash }]}>
+        <SvgIcon name="smartphone" size={30} color={warn} />
+      </View>
+      <CRTitle heading style={styles.centred}>
+        {t('deviceLimit.gateTitle')}
+      </CRTitle>
+      <CRText style={styles.subtitle}>{t('deviceLimit.gateSubtitle', { count, used, limit })}</CRText>
+      <CRChip tone="warn">{t('deviceLimit.gateUsed', { used, limit })}</CRChip>
+      {notice === 'idle' ? null : (
+        <View aria-live="polite" style={[styles.notice, { backgroundColor: goodWash }]}>
+          {notice === 'checking' ? (
+            <ActivityIndicator size="small" color={good} />
+          ) : (
+            <SvgIcon name="clock" size={20} color={good} />
+          )}
+          <CRText tone="primary" style={styles.noticeText}>
+            {t(notice === 'checking' ? 'deviceLimit.paidChecking' : 'deviceLimit.paidPending')}
+          </CRText>
+        </View>
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  head: { alignItems: 'center', gap: 10, paddingTop: 20 },
+  tile: { width: 64, height: 64, borderRadius: 20, alignItems: 'center', justifyContent: 'center' },
+  centred: { textAlign: 'center' },
+  subtitle: { textAlign: 'center', fontSize: 15, lineHeight: 21 },
+  notice: {
+    alignSelf: 'stretch',
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    padding: 14,
+    borderRadius: radius.md,
+  },
+  noticeText: { flex: 1 },
+});
