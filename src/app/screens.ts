@@ -20,6 +20,8 @@ export const SCREENS: { readonly [name in BuiltScreen]: () => ComponentType } = 
   CheckoutEmailSignIn: () => require('@/screens/signIn/WelcomeScreen').WelcomeScreen,
   Routing: () => require('@/screens/routing/RoutingScreen').RoutingScreen,
   SplitTunnel: () => require('@/screens/routing/SplitTunnelScreen').SplitTunnelScreen,
+  NotificationSettings: () =>
+    require('@/screens/settings/NotificationSettingsScreen').NotificationSettingsScreen,
   About: () => require('@/screens/help/AboutScreen').AboutScreen,
   Help: () => require('@/screens/help/HelpScreen').HelpScreen,
   ConnectionDiagnostics: () =>

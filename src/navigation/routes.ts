@@ -124,6 +124,7 @@ export const BUILT_SCREENS = [
   'CheckoutEmailSignIn',
   'Routing',
   'SplitTunnel',
+  'NotificationSettings',
   'About',
   'Help',
   'ConnectionDiagnostics',

@@ -1,11 +1,12 @@
 import { useNavigation } from '@react-navigation/native';
 import { useState } from 'react';
 import { StyleSheet } from 'react-native';
-import { APP_CONFIG, APP_STORE_URL, getAppVersion } from '@/core/config';
+import { APP_CONFIG, APP_STORE_URL, getAppVersion, TELEGRAM_BOT_USERNAME } from '@/core/config';
 import { APPLICATION_ID } from '@/core/constants';
 import { openExternal } from '@/core/openExternal';
 import { findLanguageOption, formatLanguageLabel } from '@/i18n/languages';
 import { useTranslation } from '@/i18n/useTranslation';
+import { openCorvathTelegramBot } from '@/messaging/telegramBot';
 import { isRouteAvailable } from '@/navigation/routes';
 import { Pressable } from '@/platform/pressable';
 import { StreakChip } from '@/screens/home/streak/StreakChip';
@@ -27,6 +28,7 @@ import { AppearanceRow } from './AppearanceRow';
 import { useAnalyticsChoice } from './useAnalyticsChoice';
 import { useBatteryExemption } from './useBatteryExemption';
 import { useConnectionSwitches } from './useConnectionSwitches';
+import { usePushRows } from './usePushRows';
 import { useServerChoice } from './useServerChoice';
 import { useSupportRow } from './useSupportRow';
 
@@ -43,6 +45,7 @@ export function SettingsScreen() {
   const { localNetwork, autoFailover, networkSwitch } = useConnectionSwitches(t);
   const battery = useBatteryExemption();
   const analytics = useAnalyticsChoice();
+  const push = usePushRows(t);
   const support = useSupportRow(t);
   const logs = useSendDiagnosticLogs('settings');
   const [sheet, setSheet] = useState<Sheet | null>(null);
@@ -123,6 +126,7 @@ export function SettingsScreen() {
               value: formatLanguageLabel(findLanguageOption(language)),
               onPress: () => setSheet('language'),
             },
+            ...push,
             { icon: 'chart-no-axes-combined', ...switchFor('settings.analytics', analytics) },
           ]}
         />
@@ -143,6 +147,12 @@ export function SettingsScreen() {
               onPress: logs.sending ? undefined : () => void logs.send(),
             },
             support,
+            {
+              icon: 'telegram',
+              label: t('settings.corvathBot'),
+              sub: `@${TELEGRAM_BOT_USERNAME}`,
+              onPress: () => void openCorvathTelegramBot('support'),
+            },
             { icon: 'info', label: t('settings.aboutApp'), onPress: () => navigation.navigate('About') },
             isRouteAvailable('Trust') && {
               icon: 'shield-check',
