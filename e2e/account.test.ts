@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { latestAccount, turnSwitch } from '../backend/switches';
 import { onDevice, Stage } from './device';
 import { shows } from './home';
+import { inviteFrom, openSignedOut } from './joining';
 
 let stage: Stage;
 beforeAll(async () => {
@@ -118,4 +119,25 @@ test('an owner without a card adds one at the payment provider, and then switche
   await press(page, /^Auto-renewal/);
   await shows(page, 'Auto-renewal enabled');
   expect(plan.autoRenew).toBe(true);
+});
+
+test('a member and a guest are offered only what is theirs to do', async () => {
+  const owner = await openAsOwner('family@example.org');
+  const tablet = await openSignedOut(stage, 'tablet');
+  await press(tablet, /^Connect with a code/);
+  await tablet.locator('input[inputmode=numeric]').fill(await inviteFrom(stage, owner));
+  await press(tablet, 'Link device');
+  await openAccount(tablet);
+  await shows(tablet, 'Managed by the subscription owner');
+  await press(tablet, /^Security & privacy/);
+  await press(tablet, 'Delete account');
+  await shows(tablet, 'Managed by the subscription owner');
+  expect(await tablet.getByRole('button', { name: 'Request account deletion' }).count()).toBe(0);
+
+  await stage.newPhone();
+  const guest = await stage.open();
+  await press(guest, 'Continue without analytics');
+  await openAccount(guest);
+  await press(guest, 'Save account');
+  await shows(guest, 'Link an email or Telegram');
 });

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { turnSwitch } from '../backend/switches';
 import { onDevice, Stage } from './device';
+import { inviteFrom, openSignedOut } from './joining';
 
 let stage: Stage;
 beforeAll(async () => {
@@ -13,16 +14,6 @@ const answer = (page: Page, name: string | RegExp) => page.getByRole('button', {
 const shows = (page: Page, text: string | RegExp) => page.getByText(text, { exact: true }).waitFor();
 
 const CODE_INPUT = 'input[inputmode=numeric]';
-
-/** Without a guest account a new device stands at the welcome screen. */
-async function openSignedOut(device: string): Promise<Page> {
-  stage.backend.state.control.faults.push({ path: '/devices/register/', status: 503, times: 2 });
-  const page = await stage.open({ device });
-  await answer(page, 'Continue without analytics');
-  await shows(page, 'Sign in to Corvath');
-  stage.backend.state.control.faults = [];
-  return page;
-}
 
 async function openAsGuest(): Promise<Page> {
   const page = await stage.open();
@@ -45,15 +36,6 @@ async function confirmInBot(page: Page, telegramId: string): Promise<void> {
   await answer(bot, 'Confirm');
   await bot.getByRole('status').waitFor();
   await bot.close();
-}
-
-/** The code that the owner's devices screen shows. */
-async function inviteFrom(owner: Page): Promise<string> {
-  const { secrets } = await onDevice(owner, (device) => device.stored());
-  const token = JSON.parse(secrets['com.corvath.vpn.auth_token']!).password;
-  const address = `${stage.backend.url}/api/mobile/v1/device-invites/`;
-  const made = await fetch(address, { method: 'POST', headers: { authorization: `Bearer ${token}` } });
-  return (await made.json()).data.code;
 }
 
 const storedText = async (page: Page) =>
@@ -130,7 +112,7 @@ test('a logout leaves nothing of the account on the device', async () => {
 });
 
 test('Telegram leads into the account from a new device, and from a guest who leaves nothing behind', async () => {
-  const tablet = await openSignedOut('tablet');
+  const tablet = await openSignedOut(stage, 'tablet');
   const confirmed = confirmInBot(tablet, '700200');
   await answer(tablet, /^Sign in and restore subscription/);
   await confirmed;
@@ -158,12 +140,12 @@ test('a second device joins with the code of the owner', async () => {
   await shows(owner, 'Hi, family');
   turnSwitch(stage.backend.state, 'plan-paid');
 
-  const tablet = await openSignedOut('tablet');
+  const tablet = await openSignedOut(stage, 'tablet');
   await answer(tablet, /^Connect with a code/);
   await tablet.locator(CODE_INPUT).fill('000000');
   await answer(tablet, 'Link device');
   await tablet.getByText(/already used or has a typo/).waitFor();
-  await tablet.locator(CODE_INPUT).fill(await inviteFrom(owner));
+  await tablet.locator(CODE_INPUT).fill(await inviteFrom(stage, owner));
   await answer(tablet, 'Link device');
   await shows(tablet, 'Hi, family');
 });

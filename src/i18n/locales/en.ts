@@ -999,6 +999,7 @@ export const enStrings = {
     confirm: "This can't be undone.",
     submit: 'Request account deletion',
     time: 'We process requests within {{days}} days.',
+    acceptedWithoutDate: 'Request accepted.',
     accepted: 'Request accepted. Expected completion by {{date}}.',
     completed: 'Your account has been deleted.',
     keepReceipt: 'Keep this receipt: you can use it to check the status of your request.',

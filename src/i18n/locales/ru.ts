@@ -1008,6 +1008,7 @@ export const ruStrings: CompleteTable = {
     confirm: 'Это нельзя отменить.',
     submit: 'Запросить удаление аккаунта',
     time: 'Срок обработки запроса — до {{days}} дн.',
+    acceptedWithoutDate: 'Запрос принят.',
     accepted: 'Запрос принят. Ожидаемый срок — до {{date}}.',
     completed: 'Ваш аккаунт удалён.',
     keepReceipt: 'Сохраните эту квитанцию: по ней можно узнать статус запроса.',

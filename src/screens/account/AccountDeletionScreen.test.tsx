@@ -60,7 +60,7 @@ test('a request without a date is shown all the same', async () => {
   account.deletion = { status: 'scheduled', receipt: 'a&b' } as never;
   await press('Request account deletion');
   await confirm();
-  await screen.findByText('Request accepted. Expected completion by —.');
+  await screen.findByText('Request accepted.');
   account.deletion = null;
 });
 

@@ -119,7 +119,9 @@ function Request({ status, open }: RequestProps) {
         <CRText tone="primary" strong>
           {state === 'completed'
             ? t('accountDeletion.completed')
-            : t('accountDeletion.accepted', { date: due_at?.slice(0, 10) ?? '—' })}
+            : due_at
+              ? t('accountDeletion.accepted', { date: due_at.slice(0, 10) })
+              : t('accountDeletion.acceptedWithoutDate')}
         </CRText>
       </View>
       <CRText>{t('accountDeletion.keepReceipt')}</CRText>
