@@ -28,6 +28,8 @@ const config: ExpoConfig = {
       'RECEIVE_BOOT_COMPLETED',
       'VIBRATE',
       'REQUEST_IGNORE_BATTERY_OPTIMIZATIONS',
+      // The store refuses packages that ask for it, and keeps its own up to date.
+      ...(process.env.PLAY_BUILD ? [] : ['REQUEST_INSTALL_PACKAGES']),
     ],
     // A library asks for it; nothing here may read the advertising id.
     blockedPermissions: ['com.google.android.gms.permission.AD_ID'],

@@ -7,6 +7,7 @@ const FLOORS = [
   'tools',
   'platform',
   'core',
+  'updates',
   'i18n',
   'ui',
   'servers',

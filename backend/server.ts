@@ -49,7 +49,7 @@ export async function startBackend(options: BackendOptions = {}): Promise<Runnin
   const stopSaving = stateFile ? keepState(state, stateFile) : () => {};
   const primary = createOrigin({ state, origin: 'primary', log }, staticDir);
   const fallback = createOrigin({ state, origin: 'fallback', log });
-  const addresses = { API_BASE_URL: '', API_FALLBACK_URL: '' };
+  const addresses = { API_BASE_URL: '', API_FALLBACK_URL: '', UPDATE_ORIGIN: '' };
   // The page reads this before the application's own script runs.
   primary.get('/settings.js', async (_request, reply) =>
     reply
@@ -64,7 +64,7 @@ export async function startBackend(options: BackendOptions = {}): Promise<Runnin
   try {
     const url = await primary.listen({ port, host });
     const fallbackUrl = await fallback.listen({ port: fallbackPort, host });
-    Object.assign(addresses, { API_BASE_URL: url, API_FALLBACK_URL: fallbackUrl });
+    Object.assign(addresses, { API_BASE_URL: url, API_FALLBACK_URL: fallbackUrl, UPDATE_ORIGIN: url });
     log(
       `backend ${url}, fallback ${fallbackUrl}, switches ${url}/dev/, e-mail code ${state.control.emailCode}`,
     );

@@ -18,6 +18,9 @@ export const CONTACT_EMAIL = buildSettings.CONTACT_EMAIL || 'hello@corvath.examp
 /** Where a device without the Play store finds the application. */
 export const APP_STORE_URL = buildSettings.APP_STORE_URL || webOrigin;
 
+/** Where packages of the application lie that no store delivers. */
+export const UPDATE_ORIGIN = buildSettings.UPDATE_ORIGIN || webOrigin;
+
 /** The payment provider's domain; its checkout pages lie on subdomains of it. */
 export const YOOKASSA_DOMAIN = 'yookassa.ru';
 

@@ -17,6 +17,7 @@ const { world } = simulated;
 NativeModules.VPNModule = simulated.vpn.module;
 NativeModules.BackgroundSyncModule = simulated.background.module;
 NativeModules.WidgetBridgeModule = simulated.background.widgetModule;
+NativeModules.AppUpdaterModule = simulated.updater.module;
 NativeModules.AppMetrica = simulated.telemetry.analyticsSdk;
 world.nativeEvents.subscribe(({ name, payload }) => DeviceEventEmitter.emit(name, payload));
 

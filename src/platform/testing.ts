@@ -4,6 +4,7 @@ import { controlled } from './simulated/controls';
 import { simulatedBackground } from './simulated/background';
 import { simulatedPush } from './simulated/push';
 import { simulatedTelemetry } from './simulated/telemetry';
+import { simulatedUpdater } from './simulated/updater';
 import { simulatedVpn } from './simulated/vpn';
 import { pressBack, resetWorld, setNetwork, world } from './simulated/world';
 
@@ -19,6 +20,7 @@ export const simulated = {
   background: simulatedBackground,
   push: simulatedPush,
   telemetry: simulatedTelemetry,
+  updater: simulatedUpdater,
   keyValue: { ...keyValue, entries: plain.entries },
   /** `entries` is keyed by service and holds the JSON of `{username, password}`. */
   keychain: { ...keychain, entries: secrets.entries },
@@ -38,6 +40,7 @@ export const simulated = {
     simulatedBackground.reset();
     simulatedPush.reset();
     simulatedTelemetry.reset();
+    simulatedUpdater.reset();
     resetWorld();
   },
 };

@@ -10,6 +10,7 @@ export const buildSettings: BuildSettings = {
   SUPPORT_EMAIL: process.env.EXPO_PUBLIC_SUPPORT_EMAIL ?? '',
   CONTACT_EMAIL: process.env.EXPO_PUBLIC_CONTACT_EMAIL ?? '',
   APP_STORE_URL: process.env.EXPO_PUBLIC_APP_STORE_URL ?? '',
+  UPDATE_ORIGIN: process.env.EXPO_PUBLIC_UPDATE_ORIGIN ?? '',
   SENTRY_DSN: process.env.EXPO_PUBLIC_SENTRY_DSN ?? '',
   APPMETRICA_API_KEY: process.env.EXPO_PUBLIC_APPMETRICA_API_KEY ?? '',
   APP_ENV: process.env.EXPO_PUBLIC_APP_ENV ?? '',

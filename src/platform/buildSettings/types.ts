@@ -8,6 +8,7 @@ export type BuildSettings = Record<
   | 'SUPPORT_EMAIL'
   | 'CONTACT_EMAIL'
   | 'APP_STORE_URL'
+  | 'UPDATE_ORIGIN'
   | 'SENTRY_DSN'
   | 'APPMETRICA_API_KEY'
   | 'APP_ENV'

@@ -1,5 +1,6 @@
 import { simulatedBackground } from '../simulated/background';
 import { simulatedPush } from '../simulated/push';
+import { simulatedUpdater } from '../simulated/updater';
 import { simulatedVpn } from '../simulated/vpn';
 import { pressBack, setNetwork, world } from '../simulated/world';
 import { clientName } from './client';
@@ -36,6 +37,8 @@ const device = {
   widget: simulatedBackground,
   /** `push.arrive({ screen: "Plans" })`, `push.tap(…)`; "?push=" with the same as JSON starts the application. */
   push: simulatedPush,
+  /** Updates from outside a store: `refuseNext("install", "INVALID_PACKAGE")`, `handedOver()` … */
+  updater: simulatedUpdater,
 
   /** Faults of the stores: `device.faults.keychain.failNext("setGenericPassword")`. */
   faults: world.controls,

@@ -1,0 +1,67 @@
+import { UPDATE_ORIGIN } from '@/core/config';
+import { APPLICATION_ID } from '@/core/constants';
+import { deviceInfo } from '@/platform/deviceInfo';
+import { withTimeout } from '@/tools/withTimeout';
+
+/** A package of the application that is offered outside the stores. */
+export interface ApkRelease {
+  /** As the user reads it. */
+  version: string;
+  versionCode: number;
+  file: string;
+  url: string;
+  /** Lower case. */
+  sha256: string;
+  /** Bytes. */
+  size: number;
+}
+
+/** Of a package, in the words of a pattern. */
+export const PACKAGE_FILE = 'Corvath-VPN-Android-[A-Za-z0-9.+_-]+\\.apk';
+
+const FOLDER = `${UPDATE_ORIGIN}/android/${deviceInfo.isTV ? 'tv/' : ''}`;
+export const APK_LATEST_URL = `${FOLDER}latest.json`;
+const FETCH_LIMIT_MS = 10_000;
+
+/** The newest release; null when the service offers none that can be trusted. Fails when it can't be reached. */
+export async function fetchLatestRelease(): Promise<ApkRelease | null> {
+  const request = new AbortController();
+  const read = async () => {
+    // No cache on the way may answer.
+    const response = await fetch(`${APK_LATEST_URL}?t=${Date.now()}`, {
+      headers: { 'Cache-Control': 'no-cache' },
+      signal: request.signal,
+    });
+    return response.ok ? parseLatestRelease(await response.json()) : null;
+  };
+  return withTimeout<ApkRelease | null>(read(), FETCH_LIMIT_MS, () => {
+    request.abort();
+    return new Error('The release manifest did not come in time');
+  });
+}
+
+const FILE = new RegExp(`^${PACKAGE_FILE}$`);
+
+/** One wrong field, and nothing of the manifest counts. */
+export function parseLatestRelease(json: unknown): ApkRelease | null {
+  if (typeof json !== 'object' || json === null) return null;
+  const { applicationId, file, sha256, version, ...numbers } = json as Record<string, unknown>;
+  const versionCode = numberOf(numbers.versionCode);
+  const size = numberOf(numbers.size);
+  const digest = typeof sha256 === 'string' ? sha256.toLowerCase() : '';
+  const isSound =
+    applicationId === APPLICATION_ID &&
+    /^[\da-f]{64}$/.test(digest) &&
+    Number.isInteger(versionCode) &&
+    versionCode > 0 &&
+    Number.isFinite(size) &&
+    size > 0;
+  if (!isSound || typeof file !== 'string' || !FILE.test(file)) return null;
+  if (typeof version !== 'string' || !version) return null;
+  return { version, versionCode, file, url: FOLDER + file, sha256: digest, size };
+}
+
+function numberOf(value: unknown): number {
+  if (typeof value === 'number') return value;
+  return typeof value === 'string' && value.trim() ? Number(value) : NaN;
+}
