@@ -1,4 +1,6 @@
 import { createHash } from 'node:crypto';
+import { Readable } from 'node:stream';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { FastifyInstance } from 'fastify';
 import { APPLICATION_ID } from '../src/core/constants';
 import { Backend, param } from './http';
@@ -22,8 +24,22 @@ export function releasePages(app: FastifyInstance, { state }: Backend): void {
     app.get(`${folder}:file`, async (request, reply) => {
       const version = /^Corvath-VPN-Android-(.+)\.apk$/.exec(param(request, 'file'))?.[1];
       if (!version) return reply.status(404).type('text/plain').send('not found');
-      return reply.type('application/vnd.android.package-archive').send(packageOf(version));
+      const content = packageOf(version);
+      const { packages } = state.control;
+      if (packages === 'damaged') content[1000]! ^= 1;
+      return reply
+        .type('application/vnd.android.package-archive')
+        .header('content-length', content.length)
+        .send(packages === 'slow' ? Readable.from(inPieces(content)) : content);
     });
+  }
+}
+
+async function* inPieces(content: Buffer): AsyncGenerator<Buffer> {
+  const length = Math.ceil(content.length / 50);
+  for (let start = 0; start < content.length; start += length) {
+    await wait(300);
+    yield content.subarray(start, start + length);
   }
 }
 

@@ -13,6 +13,8 @@ export interface RemoteControl {
   incidents: Record<string, unknown>[];
   /** The newest packages outside the store: phones and TV sets. */
   release: { version: string; versionCode: number };
+  /** How packages arrive: "slow" takes some 15 s, "damaged" has a wrong byte. */
+  packages: 'ok' | 'slow' | 'damaged';
   surveys: Record<string, unknown>[];
   messages: Record<string, unknown>[];
   reviewAllowed: boolean;
@@ -74,6 +76,7 @@ export function createRemoteControl(): RemoteControl {
     },
     incidents: [],
     release: { version: '1.2.10', versionCode: 10210 },
+    packages: 'ok',
     surveys: [],
     messages: [],
     reviewAllowed: true,

@@ -141,6 +141,7 @@ export const SWITCHES: Record<string, Switch> = {
   }),
   'update-newer': service('Releases', 'Newer version', (state) => offerVersion(state, false)),
   'update-forced': service('Releases', 'Forced update', (state) => offerVersion(state, true)),
+  ...packageSwitches(),
   'channel-direct': config('Packages from the web', { distribution_channel: 'direct' }),
   'channel-store': config('Updates through the store', { distribution_channel: 'store' }),
   // The old banner shows only while the incident feature is off.
@@ -228,6 +229,21 @@ function originSwitches(): Record<string, Switch> {
     }
   }
   return switches;
+}
+
+function packageSwitches(): Record<string, Switch> {
+  const labels = { ok: 'Packages arrive', slow: 'Packages take long', damaged: 'Packages are damaged' };
+  return Object.fromEntries(
+    (['ok', 'slow', 'damaged'] as const).map((how) => [
+      `package-${how}`,
+      service(
+        'Releases',
+        labels[how],
+        ({ control }) => (control.packages = how),
+        ({ control }) => control.packages === how,
+      ),
+    ]),
+  );
 }
 
 function service(

@@ -16,9 +16,7 @@ import { DeepLinkHandler } from './DeepLinkHandler';
 import { startDelayedServices } from './delayedStart';
 import { HomeConnectionPreview } from '@/screens/home/HomeConnectionPreview';
 import { LaunchScreen } from './LaunchScreen';
-import { OfflineBanner } from './OfflineBanner';
 import { startupMark } from './startupMark';
-import { StatusBarScrim } from './StatusBarScrim';
 
 const { isTV } = deviceInfo;
 
@@ -50,24 +48,20 @@ export function AppContent({ keepHomeVisibleWhileLoading }: AppContentProps) {
       />
       <DeepLinkHandler />
       {authHydrating ? <InterimView>{fallback}</InterimView> : <Interface />}
-      {authHydrating || isTV ? null : <Engagement />}
-      {authHydrating || isTV ? null : <OfflineBanner />}
-      {authHydrating || isTV ? null : <StatusBarScrim color={theme.background} />}
+      {authHydrating || isTV ? null : <Overlays />}
     </>
   );
 }
 
-/** Its code is loaded only now, so that the start doesn't wait for it. */
+/** The code of this and the next one is loaded only now, so that the start doesn't wait for it. */
 function Interface() {
   const { AppNavigator } = require('./AppNavigator') as typeof import('./AppNavigator');
   return createElement(AppNavigator, { onReady: reportReady });
 }
 
-/** Nothing of it is shown in the first seconds. */
-function Engagement() {
-  const { EngagementHost } =
-    require('@/screens/engagement/EngagementHost') as typeof import('@/screens/engagement/EngagementHost');
-  return createElement(EngagementHost);
+function Overlays() {
+  const { PhoneOverlays } = require('./PhoneOverlays') as typeof import('./PhoneOverlays');
+  return createElement(PhoneOverlays);
 }
 
 function reportReady(): void {

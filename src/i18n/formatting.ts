@@ -109,9 +109,13 @@ export function formatBytes(bytes: number, maxFractionDigits = 2): string {
   return `${formatNumber(amount, digits)}${NO_BREAK_SPACE}${units[unit]}`;
 }
 
-export function formatNumber(amount: number, maximumFractionDigits = 2): string {
+export function formatNumber(
+  amount: number,
+  maximumFractionDigits = 2,
+  minimumFractionDigits?: number,
+): string {
   try {
-    return amount.toLocaleString(formatTag(), { maximumFractionDigits });
+    return amount.toLocaleString(formatTag(), { maximumFractionDigits, minimumFractionDigits });
   } catch {
     return String(Number(amount.toFixed(maximumFractionDigits)));
   }

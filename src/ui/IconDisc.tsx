@@ -6,19 +6,17 @@ interface IconDiscProps {
   name: IconName;
   danger?: boolean;
   good?: boolean;
+  warn?: boolean;
   style?: StyleProp<ViewStyle>;
 }
 
 /** The picture above the title of a sheet or card that has one thing to say. */
-export function IconDisc({ name, danger, good, style }: IconDiscProps) {
+export function IconDisc({ name, danger, good, warn, style }: IconDiscProps) {
   const tokens = useRedesignTokens();
-  const [wash, ink] = danger
-    ? [tokens.dangerWash, tokens.danger]
-    : good
-      ? [tokens.goodWash, tokens.good]
-      : [tokens.accentWash, tokens.accentInk];
+  const tone = danger ? 'danger' : good ? 'good' : warn ? 'warn' : null;
+  const ink = tone ? tokens[tone] : tokens.accentInk;
   return (
-    <View style={[styles.disc, { backgroundColor: wash }, style]}>
+    <View style={[styles.disc, { backgroundColor: tokens[`${tone ?? 'accent'}Wash`] }, style]}>
       <SvgIcon name={name} size={26} color={ink} />
     </View>
   );

@@ -71,10 +71,12 @@ export function createApkUpdater({ module, fetchLatestRelease }: UpdaterServices
   let kept: { path: string; versionCode: number; sha256: string } | null = null;
   let lastCheckAt = 0;
   let isAllowed = true;
+  /** Since the user last asked for the update: no installer may then open by itself. */
+  let isPutAside = false;
 
   if (module) {
     appState.subscribe((state) => {
-      if (state === 'active' && isNow('needs_permission') && !store.get().dismissed) {
+      if (state === 'active' && isNow('needs_permission') && !isPutAside) {
         // The question about the permission failed; it is put again the next time.
         install().catch(() => undefined);
       }
@@ -119,6 +121,7 @@ export function createApkUpdater({ module, fetchLatestRelease }: UpdaterServices
   async function start(): Promise<void> {
     const { release } = store.get();
     if (!module || !release || isNow('downloading')) return;
+    isPutAside = false;
     const { url, sha256, size, file, versionCode } = release;
     if (kept?.versionCode !== versionCode || kept.sha256 !== sha256) kept = null;
     try {
@@ -156,6 +159,7 @@ export function createApkUpdater({ module, fetchLatestRelease }: UpdaterServices
 
   /** Puts the release aside for some days. */
   async function dismiss(): Promise<void> {
+    isPutAside = true;
     patch({ dismissed: true });
     const { release } = store.get();
     if (!release) return;
@@ -165,7 +169,9 @@ export function createApkUpdater({ module, fetchLatestRelease }: UpdaterServices
   }
 
   function reopen(): void {
-    if (store.get().release) patch({ dismissed: false });
+    if (!store.get().release) return;
+    isPutAside = false;
+    patch({ dismissed: false });
   }
 
   const openPermissionSettings = () => quietly(() => module?.openInstallPermissionSettings());

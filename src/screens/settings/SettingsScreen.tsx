@@ -31,6 +31,7 @@ import { useConnectionSwitches } from './useConnectionSwitches';
 import { usePushRows } from './usePushRows';
 import { useServerChoice } from './useServerChoice';
 import { useSupportRow } from './useSupportRow';
+import { useUpdateRow } from './useUpdateRow';
 
 type Sheet = 'streak' | 'language' | 'logout';
 
@@ -47,6 +48,7 @@ export function SettingsScreen() {
   const analytics = useAnalyticsChoice();
   const push = usePushRows(t);
   const support = useSupportRow(t);
+  const updateRow = useUpdateRow(t);
   const logs = useSendDiagnosticLogs('settings');
   const [sheet, setSheet] = useState<Sheet | null>(null);
   const close = () => setSheet(null);
@@ -153,6 +155,7 @@ export function SettingsScreen() {
               sub: `@${TELEGRAM_BOT_USERNAME}`,
               onPress: () => void openCorvathTelegramBot('support'),
             },
+            updateRow,
             { icon: 'info', label: t('settings.aboutApp'), onPress: () => navigation.navigate('About') },
             isRouteAvailable('Trust') && {
               icon: 'shield-check',

@@ -1,0 +1,53 @@
+import { useEffect } from 'react';
+import { appState } from '@/platform/appState';
+import { useAppConfigQuery } from '@/queries/appConfig';
+import { analyticsService } from '@/telemetry/analyticsService';
+import { AdaptiveModal } from '@/ui/AdaptiveModal';
+import { apkUpdater, useApkUpdate } from '@/updates/apkUpdater';
+import { ApkUpdateBody } from './ApkUpdateBody';
+
+const FIRST_CHECK_MS = 4000;
+
+/** Looks for newer versions where no store does, and offers them. */
+export function ApkUpdatePrompt() {
+  const update = useApkUpdate();
+  const channel = useAppConfigQuery().data?.distribution_channel;
+  useEffect(() => apkUpdater.setChannel(channel), [channel]);
+  useEffect(followUpdates, []);
+
+  const { release, dismissed, status, installedVersion } = update;
+  const version = release?.version;
+  const isShown = release !== null && !dismissed && !['up_to_date', 'idle', 'checking'].includes(status);
+  useEffect(() => {
+    if (isShown) {
+      analyticsService.trackNow('app_update_prompt_shown', { version, installed: installedVersion });
+    }
+  }, [isShown, version, installedVersion]);
+
+  const dismiss = () => void apkUpdater.dismiss();
+  return (
+    <AdaptiveModal
+      variant="sheet"
+      visible={isShown}
+      dismissible={status !== 'downloading' && status !== 'installing'}
+      onClose={dismiss}
+      accessibilityLabel={`Corvath ${version}`}
+      scrollable
+    >
+      <ApkUpdateBody update={update} onLater={dismiss} />
+    </AdaptiveModal>
+  );
+}
+
+function followUpdates(): (() => void) | undefined {
+  if (!apkUpdater.isSupported) return;
+  const check = () => void apkUpdater.check();
+  const first = setTimeout(check, FIRST_CHECK_MS);
+  const unsubscribe = appState.subscribe((state) => {
+    if (state === 'active') check();
+  });
+  return () => {
+    clearTimeout(first);
+    unsubscribe();
+  };
+}

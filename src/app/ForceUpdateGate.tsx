@@ -1,0 +1,102 @@
+import { useEffect, useState } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import type { RemoteAppConfig } from '@/api/endpoints/telemetry';
+import { BUILD_ENV } from '@/core/config';
+import { openExternal } from '@/core/openExternal';
+import { useTranslation } from '@/i18n/useTranslation';
+import { useSafeAreaInsets } from '@/platform/safeArea';
+import { useAppConfigQuery } from '@/queries/appConfig';
+import { RecoveryActions } from '@/screens/shared/RecoveryActions';
+import { CRButton } from '@/ui/CRButton';
+import { CRText } from '@/ui/CRText';
+import { CRTitle } from '@/ui/CRTitle';
+import { useRedesignTokens } from '@/ui/redesign';
+import { layout } from '@/ui/tokens';
+import { apkUpdater, useApkUpdate } from '@/updates/apkUpdater';
+import { safeUpdateUrl } from '@/updates/updateLinks';
+import { isVersionBelow } from '@/updates/versions';
+import { ApkUpdateBody } from './ApkUpdateBody';
+
+/** Whether the service no longer works with this version. */
+export function isUpdateForced(config: RemoteAppConfig | null | undefined): boolean {
+  return (
+    Boolean(config?.force_update) && isVersionBelow(BUILD_ENV.APP_VERSION, config?.min_supported_version)
+  );
+}
+
+/** Covers the whole interface of a version that the service has retired. */
+export function ForceUpdateGate() {
+  const { data: config } = useAppConfigQuery();
+  const isForced = isUpdateForced(config);
+  useEffect(() => {
+    if (isForced) void apkUpdater.check({ force: true });
+  }, [isForced]);
+  return config && isForced ? <Gate config={config} /> : null;
+}
+
+function Gate({ config }: { config: RemoteAppConfig }) {
+  const { t } = useTranslation();
+  const { paper } = useRedesignTokens();
+  const { top, bottom } = useSafeAreaInsets();
+  const update = useApkUpdate();
+  const updatesItself = apkUpdater.isSupported && config.distribution_channel !== 'store';
+  return (
+    <View aria-modal style={[styles.gate, { backgroundColor: paper }]}>
+      <ScrollView
+        contentContainerStyle={[styles.column, { paddingTop: top + 24, paddingBottom: bottom + 24 }]}
+      >
+        <View style={styles.texts}>
+          <CRTitle heading style={styles.centred}>
+            {t('forceUpdate.title')}
+          </CRTitle>
+          <CRText style={styles.centred}>{config.update_message || t('forceUpdate.defaultMessage')}</CRText>
+        </View>
+        {updatesItself && update.release ? (
+          <ApkUpdateBody update={update} />
+        ) : updatesItself && update.status === 'checking' ? (
+          <CRText style={styles.centred}>{t('appUpdate.settingsChecking')}</CRText>
+        ) : (
+          <UpdateLink url={safeUpdateUrl(config.update_url, 'android')} />
+        )}
+        <RecoveryActions allowDisconnect />
+      </ScrollView>
+    </View>
+  );
+}
+
+function UpdateLink({ url }: { url: string | null }) {
+  const { t } = useTranslation();
+  const [hasFailed, setFailed] = useState(false);
+  const open = (link: string) => {
+    setFailed(false);
+    openExternal(link).catch(() => setFailed(true));
+  };
+  return (
+    <View style={styles.link}>
+      {url ? <CRButton title={t('forceUpdate.updateButton')} onPress={() => open(url)} /> : null}
+      {!url || hasFailed ? (
+        <View role="alert">
+          <CRText tone="danger" style={styles.centred}>
+            {t('recovery.updateUnavailable')}
+          </CRText>
+        </View>
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  gate: { ...StyleSheet.absoluteFill, zIndex: 2000 },
+  column: {
+    flexGrow: 1,
+    justifyContent: 'center',
+    alignSelf: 'center',
+    width: '100%',
+    maxWidth: layout.maxContentWidth,
+    paddingHorizontal: layout.screenPaddingH,
+    gap: 24,
+  },
+  texts: { gap: 10 },
+  centred: { textAlign: 'center' },
+  link: { gap: 12 },
+});

@@ -1,0 +1,20 @@
+import { EngagementHost } from '@/screens/engagement/EngagementHost';
+import { useTheme } from '@/ui/theme';
+import { ApkUpdatePrompt } from './ApkUpdatePrompt';
+import { ForceUpdateGate } from './ForceUpdateGate';
+import { OfflineBanner } from './OfflineBanner';
+import { StatusBarScrim } from './StatusBarScrim';
+
+/** What lies over every screen of a phone, the lowest first. */
+export function PhoneOverlays() {
+  const { theme } = useTheme();
+  return (
+    <>
+      <StatusBarScrim color={theme.background} />
+      <OfflineBanner />
+      <ApkUpdatePrompt />
+      <ForceUpdateGate />
+      <EngagementHost />
+    </>
+  );
+}
