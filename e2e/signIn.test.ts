@@ -117,6 +117,8 @@ test('Telegram leads into the account from a new device, and from a guest who le
   await answer(tablet, /^Sign in and restore subscription/);
   await confirmed;
   await shows(tablet, 'Not protected');
+  // The free tier has room for one device.
+  turnSwitch(stage.backend.state, 'plan-paid');
 
   const phone = await openAsGuest();
   await shows(phone, 'Sweden');

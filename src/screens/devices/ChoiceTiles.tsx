@@ -68,7 +68,8 @@ const styles = StyleSheet.create({
     borderWidth: 1.5,
     borderRadius: radius.md,
   },
-  half: { flexBasis: '42%' },
+  // Without a neighbour it stays as wide as the others.
+  half: { flexBasis: '42%', maxWidth: '48.5%' },
   third: { flexBasis: '28%' },
   label: {
     textAlign: 'center',

@@ -1,6 +1,12 @@
 import { useNavigation } from '@react-navigation/native';
 import { useState } from 'react';
 import { View } from 'react-native';
+import { hasVpnSubscriptionAccess } from '@/core/subscription';
+import { isRouteAvailable } from '@/navigation/routes';
+import { ExtraDevicePurchaseAction } from '@/screens/shared/extraDevice/ExtraDevicePurchaseAction';
+import { useExtraDevicePurchase } from '@/screens/shared/extraDevice/useExtraDevicePurchase';
+import { analyticsService } from '@/telemetry/analyticsService';
+import { AddDeviceSheet } from './AddDeviceSheet';
 import { useNetworkStatus } from '@/core/reachability';
 import type { Device } from '@/core/records';
 import { useTranslation } from '@/i18n/useTranslation';
@@ -34,10 +40,11 @@ function DevicesOfAccount() {
   const { t } = useTranslation();
   const navigation = useNavigation();
   const { accent, card } = useRedesignTokens();
-  const { permissions, ...auth } = useAuth();
+  const { permissions, refreshSubscription, ...auth } = useAuth();
   const subscription =
     auth.subscription && !isPlaceholderSubscription(auth.subscription) ? auth.subscription : null;
   const isOnline = useNetworkStatus();
+  const [isAdding, setAdding] = useState(false);
   const [toast, setToast] = useState<{ type: 'success' | 'error'; textKey: string } | null>(null);
   const { list, tunnel, installationId, isLoading, hasFailed, isRefreshing, ...loaded } = useDeviceList(
     isOnline,
@@ -46,6 +53,24 @@ function DevicesOfAccount() {
 
   const devices = dedupeDevices(loaded.devices);
   const limit = subscription?.maxDevices ?? subscription?.devicesLimit ?? null;
+  const limitReached = limit !== null && devices.length >= limit;
+  const hasAccess = hasVpnSubscriptionAccess(subscription);
+  const { canInvite } = permissions;
+  const extraDevice = useExtraDevicePurchase({
+    enabled: canInvite && isOnline && (hasAccess || isAdding),
+    source: 'devices',
+    onPaid() {
+      setAdding(false);
+      setToast({ type: 'success', textKey: 'extraDevice.paid' });
+      refreshSubscription().catch(() => undefined);
+      list.update();
+    },
+  });
+  const add = () => {
+    triggerHaptic('selection');
+    analyticsService.trackNow('add_device_tapped', { source: 'devices', limit_reached: limitReached });
+    setAdding(true);
+  };
   const isThis = (device: Device) => isThisDevice(device, installationId);
   const placeOf = (device: Device) => ({ ...tunnel, isThisDevice: isThis(device) });
   const groups = groupAndSortDevices(devices, isThis, (device) => isDeviceOnline(device, placeOf(device)));
@@ -87,11 +112,35 @@ function DevicesOfAccount() {
         />
       }
       overlay={
-        toast ? <Toast type={toast.type} message={t(toast.textKey)} onHide={() => setToast(null)} /> : null
+        <>
+          {canInvite ? (
+            <AddDeviceSheet
+              visible={isAdding}
+              onClose={() => setAdding(false)}
+              limitReached={limitReached}
+              maxDevices={limit}
+              hasAccess={hasAccess}
+              isOnline={isOnline}
+              onChangePlan={isRouteAvailable('Plans') ? () => navigation.navigate('Plans') : undefined}
+              onDeviceCreated={list.update}
+              extraDevice={extraDevice}
+            />
+          ) : null}
+          {toast ? (
+            <Toast type={toast.type} message={t(toast.textKey)} onHide={() => setToast(null)} />
+          ) : null}
+        </>
       }
     >
       {isOnline ? null : <Note text={t('common.offlineMode')} />}
-      <UsageCard used={devices.length} limit={limit} />
+      {canInvite ? (
+        <CRButton icon="plus" title={t('devices.addDevice')} disabled={!isOnline} onPress={add} />
+      ) : null}
+      <UsageCard used={devices.length} limit={limit}>
+        {canInvite && !isAdding ? (
+          <ExtraDevicePurchaseAction purchase={extraDevice} kind="soft" disabled={!isOnline} />
+        ) : null}
+      </UsageCard>
       {devices.length > 0 ? (
         <>
           {groups.app.length > 0 ? (
@@ -117,7 +166,7 @@ function DevicesOfAccount() {
       ) : (
         <Note text={t('devices.empty')} />
       )}
-      {permissions.canInvite ? null : <MemberCard isOnline={isOnline} />}
+      {canInvite ? null : <MemberCard isOnline={isOnline} />}
     </CRTabScreen>
   );
 }

@@ -1,0 +1,163 @@
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react-native';
+import { latestAccount } from '../../../backend/switches';
+import type { SubscriptionDeviceConnect } from '@/api/endpoints/devices';
+import { backendForTests, signInAsOwner } from '@/api/testBackend';
+import { simulated } from '@/platform/testing';
+import type { ExtraDevicePurchaseState } from '@/screens/shared/extraDevice/useExtraDevicePurchase';
+import { press, typeInto } from '@/screens/signIn/testNavigator';
+import { ThemeProvider } from '@/ui/theme';
+import { AddDeviceSheet } from './AddDeviceSheet';
+import { isLinkPending, sortClients } from './deviceAddition';
+import { prepareQrSvg } from './qrSvg';
+
+const backend = backendForTests();
+const onChangePlan = jest.fn();
+const onDeviceCreated = jest.fn();
+const devices = () => latestAccount(backend.state)!.devices;
+
+beforeEach(async () => {
+  jest.clearAllMocks();
+  await signInAsOwner('adding@corvath.example');
+  backend.turn('plan-paid');
+  devices().length = 0;
+});
+
+type Host = Partial<Parameters<typeof AddDeviceSheet>[0]>;
+
+async function openSheet(host: Host = {}) {
+  const sheet = (changes: Host) => (
+    <AddDeviceSheet
+      visible
+      onClose={close}
+      limitReached={false}
+      maxDevices={5}
+      hasAccess
+      isOnline
+      onChangePlan={onChangePlan}
+      onDeviceCreated={onDeviceCreated}
+      extraDevice={{ buying: false, canBuy: false } as ExtraDevicePurchaseState}
+      {...host}
+      {...changes}
+    />
+  );
+  const view = render(sheet({}), { wrapper: ThemeProvider });
+  const show = (changes: Host) => act(async () => view.rerender(sheet(changes)));
+  function close() {
+    view.rerender(sheet({ visible: false }));
+  }
+  await show({});
+  return show;
+}
+
+async function fillLinkForm() {
+  await press('Happ / INCY');
+  await act(async () => fireEvent.press(screen.getByRole('radio', { name: 'Android TV' })));
+  await typeInto('Name — optional', `${'x'.repeat(49)}📺`);
+  await press('Create link');
+}
+
+test('an answer that comes after the sheet was closed stays out of the next opening', async () => {
+  const show = await openSheet();
+  const answer = backend.holdNextAnswer({ path: '/device-invites/' });
+  await press('Corvath app');
+  screen.getByText('Generating code…');
+  await show({ visible: false });
+  await show({ visible: true });
+  // Nor does the request that still runs keep this opening from asking.
+  await press('Corvath app');
+  await screen.findByText(/^\d{6}$/);
+  await press('Back');
+  await act(async () => answer());
+  screen.getByText('Which app will it connect with?');
+  await press('Corvath app');
+  await press('Copy');
+  await screen.findByText('Copied');
+  expect(simulated.world.copied).toMatch(/^\d{6}$/);
+});
+
+test('without an answer one device was made, the list is read anew, and the form keeps what was typed', async () => {
+  await openSheet();
+  await press('Happ / INCY');
+  await press('Create link');
+  screen.getByText('Choose a device');
+  await press('Back');
+  backend.failNext({ path: '/web/devices/', loseAnswer: true });
+  await fillLinkForm();
+  await screen.findByText('Check your connection and try again.');
+  expect(devices()).toHaveLength(1);
+  expect(onDeviceCreated).toHaveBeenCalledTimes(1);
+  screen.getByDisplayValue('x'.repeat(49));
+});
+
+test('a link is opened in a client, or found missing; one that is still prepared is asked for again', async () => {
+  await openSheet({ limitReached: false });
+  const pending = { manual: { subscription_url: 'https://corvath.example/api/subscription/7/' } };
+  backend.failNext({
+    path: '/web/devices/',
+    body: {
+      success: true,
+      data: { device: { id: '1', name: 'TV' }, connect: { ...pending, device_id: '1' } },
+    },
+  });
+  await fillLinkForm();
+  await screen.findByText('Access is still being prepared');
+  const link = 'https://corvath.example/sub/abc';
+  const clients = [{ id: 'happ', name: 'Happ', connect_url: `happ://add/${link}`, download_url: '' }];
+  backend.failNext({
+    path: '/web/devices/1/connect/',
+    body: { success: true, data: { clients, manual: { subscription_url: link } } },
+  });
+  await press('Check again');
+  await screen.findByText('Open in Happ');
+  simulated.world.foreignApps = false;
+  await press('Open in Happ');
+  screen.getByText("Couldn't open Happ. Install the app and tap again.");
+  simulated.world.foreignApps = true;
+  await press('Open in Happ');
+  expect(screen.queryByText(/^Couldn't open/)).toBeNull();
+  expect(simulated.world.openedLinks).toEqual(Array(2).fill(`happ://add/${link}`));
+  await press('Copy link');
+  expect(simulated.world.copied).toBe(link);
+});
+
+test('a full account names its limit; the plans open once the sheet has gone', async () => {
+  backend.turn('slots-full');
+  await openSheet({ maxDevices: null });
+  await fillLinkForm();
+  await screen.findByText('Buy another slot or remove a device you no longer use.');
+  await press('Change plan');
+  expect(onChangePlan).not.toHaveBeenCalled();
+  await waitFor(() => expect(onChangePlan).toHaveBeenCalledTimes(1));
+});
+
+test.each<[Host, string]>([
+  [{ hasAccess: false, limitReached: true }, "Subscription isn't active"],
+  [{ limitReached: true }, 'All slots are taken'],
+  [{ isOnline: false }, 'Unavailable without internet'],
+])('with %j it opens with "%s"', async (host, text) => {
+  await openSheet(host);
+  screen.getByText(text);
+});
+
+test.each([
+  ['', null],
+  ['<p>no</p>', null],
+  ['<svg viewBox="0 0 1 1" onload = "x()"/>', null],
+  ['<svg viewBox="0 0 1 1"><image href="x"/></svg>', null],
+  ['<svg height="10"/>', null],
+  [' <svg viewBox = "0 0 1 1"/> ', '<svg viewBox = "0 0 1 1"/>'],
+  ['<svg width="12.5px" height="10"/>', '<svg viewBox="0 0 12.5 10" width="12.5px" height="10"/>'],
+])('the drawing %j is shown as %j', (svg, shown) => expect(prepareQrSvg(svg)).toBe(shown));
+
+test('links and clients are read as the service means them', () => {
+  const isPending = (subscriptionUrl: string) =>
+    isLinkPending({ subscriptionUrl } as SubscriptionDeviceConnect);
+  expect(['/api/subscription/12', '/api/subscription/12/', '/api/subscription/12/a'].map(isPending)).toEqual([
+    true,
+    true,
+    false,
+  ]);
+  const clients = [{ id: 'a' }, { id: 'b' }, { id: 'c', recommended: true }];
+  const connect = { clients, recommendedClientId: 'b' } as SubscriptionDeviceConnect;
+  expect(sortClients(connect).map(({ id }) => id)).toEqual(['b', 'c', 'a']);
+});
