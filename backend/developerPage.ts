@@ -1,4 +1,6 @@
 import type { FastifyInstance } from 'fastify';
+import { URL_SCHEME } from '../src/core/constants';
+import { openPairings } from './endpoints/joining';
 import { confirmInTelegram, newTelegramToken } from './endpoints/signIn';
 import { escapeHtml, htmlPage } from './html';
 import { Backend, bodyOf, Json, ok, param, queryOf, Refusal, text } from './http';
@@ -79,6 +81,7 @@ function summary(state: BackendState): Json {
       devices: `${usedSlots(account)} of ${account.plan.maxDevices}`,
     })),
     emails: [...state.emailCodes.values()].map(({ email, code, linkToken }) => ({ email, code, linkToken })),
+    pairings: openPairings(state),
     payments: [...state.commerce.payments.values()].map(({ id, title, amountRub, status }) => ({
       id,
       title,
@@ -104,11 +107,11 @@ function pageBody(state: BackendState): string {
     });
     return `<h2>${escapeHtml(group)}</h2><div>${row.join('')}</div>`;
   });
-  const { accounts, emails, payments, requests } = summary(state) as Record<string, Json[]>;
+  const { accounts, emails, pairings, payments, requests } = summary(state) as Record<string, Json[]>;
   return `<h1>Corvath backend</h1>
     <p>Account switches change the account that signed in last. Sign-in codes by e-mail: ${escapeHtml(state.control.emailCode)}.</p>
     ${buttons.join('')}
-    ${table('Accounts', accounts!)}${table('E-mails', emails!)}${table('Payments', payments!)}
+    ${table('Accounts', accounts!)}${table('E-mails', emails!)}${table('TVs that wait for a phone', pairings!)}${table('Payments', payments!)}
     ${table('Latest requests', requests!.reverse())}
     <h2>Everything</h2><div><button data-post="/dev/reset">Forget all accounts</button></div>
     <script>
@@ -126,7 +129,13 @@ function table(title: string, rows: Json[]): string {
   const [first] = rows;
   if (!first) return '';
   const cells = (tag: string, values: unknown[]) =>
-    `<tr>${values.map((value) => `<${tag}>${escapeHtml(String(value ?? ''))}</${tag}>`).join('')}</tr>`;
+    `<tr>${values.map((value) => `<${tag}>${cellOf(String(value ?? ''))}</${tag}>`).join('')}</tr>`;
   const body = rows.map((row) => cells('td', Object.values(row))).join('');
   return `<h2>${title}</h2><table>${cells('th', Object.keys(first))}${body}</table>`;
+}
+
+/** A link of the application opens it on the browser's phone. */
+function cellOf(text: string): string {
+  if (!text.startsWith(`${URL_SCHEME}://`)) return escapeHtml(text);
+  return `<a href="/?link=${encodeURIComponent(text)}" target="_blank">${escapeHtml(text)}</a>`;
 }

@@ -97,6 +97,11 @@ export const SWITCHES: Record<string, Switch> = {
     loseAnswer: true,
     times: 20, // the client asks the fallback origin at once, and a browser repeats it on every open connection
   }),
+  'next-tv-approval-lost': next('TV is approved, answer is lost', {
+    path: '/tv-pairing/approve/',
+    loseAnswer: true,
+    times: 4, // a browser repeats it on every open connection
+  }),
   'next-any-429': next('Any request: too many (429)', {
     path: '/',
     status: 429,
@@ -119,6 +124,10 @@ export const SWITCHES: Record<string, Switch> = {
   ),
   'payments-run-out': service('Payments', 'Open payments run out', ({ commerce }) =>
     commerce.payments.forEach(runOut),
+  ),
+
+  'pairings-run-out': service('TV', 'QR codes on TVs expire', ({ pairings }) =>
+    pairings.forEach((pairing) => (pairing.expiresAt = Date.now())),
   ),
 
   'guests-free': service(

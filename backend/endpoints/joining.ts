@@ -5,6 +5,7 @@ import { sessionAnswer } from '../sessions';
 import { takeDeviceSlot } from '../accounts';
 import { planStatus } from '../plans';
 import { Account, BackendState, hex, Pairing } from '../state';
+import { URL_SCHEME } from '../../src/core/constants';
 import { deviceDetails } from './account';
 import { slotsFull } from './devices';
 
@@ -92,6 +93,17 @@ export function joiningEndpoints(app: FastifyInstance, { state }: Backend): void
     pairing.approvedBy = account.id;
     return ok({});
   });
+}
+
+/** The TVs that wait for their owner, each with the link that its QR code holds for the phone. */
+export function openPairings(state: BackendState) {
+  return [...state.pairings.values()]
+    .filter(({ approvedBy, expiresAt }) => !approvedBy && expiresAt > Date.now())
+    .map(({ challenge, deviceName }) => ({
+      device: deviceName,
+      code: challenge.slice(-4).toUpperCase(),
+      link: `${URL_SCHEME}://tv-pair?challenge=${challenge}`,
+    }));
 }
 
 function approver(state: BackendState, request: FastifyRequest): Account {

@@ -15,6 +15,8 @@ import {
 import { DeepLinkHandler } from './DeepLinkHandler';
 import { startDelayedServices } from './delayedStart';
 import { HomeConnectionPreview } from '@/screens/home/HomeConnectionPreview';
+import { requestedPairing } from '@/screens/tv/requestedPairing';
+import { useStore } from '@/tools/store';
 import { LaunchScreen } from './LaunchScreen';
 import { startupMark } from './startupMark';
 
@@ -47,14 +49,27 @@ export function AppContent({ keepHomeVisibleWhileLoading }: AppContentProps) {
         translucent={false}
       />
       <DeepLinkHandler />
+      {isTV ? null : <PairingApproval />}
       {authHydrating ? <InterimView>{fallback}</InterimView> : <Interface />}
       {authHydrating || isTV ? null : <Overlays />}
     </>
   );
 }
 
+/** Most phones never need its code. */
+function PairingApproval() {
+  const isRequested = useStore(requestedPairing) !== null;
+  if (!isRequested) return null;
+  const module = require('@/screens/tv/TvPairingApproval') as typeof import('@/screens/tv/TvPairingApproval');
+  return createElement(module.TvPairingApproval);
+}
+
 /** The code of this and the next one is loaded only now, so that the start doesn't wait for it. */
 function Interface() {
+  if (isTV) {
+    const module = require('@/screens/tv/AndroidTvApp') as typeof import('@/screens/tv/AndroidTvApp');
+    return createElement(module.AndroidTvApp);
+  }
   const { AppNavigator } = require('./AppNavigator') as typeof import('./AppNavigator');
   return createElement(AppNavigator, { onReady: reportReady });
 }

@@ -1,4 +1,5 @@
 import { normalizeRole, persistMobileSessionTokens } from '@/api/accountRecords';
+import type { BackendRequest } from '@/api/http';
 import { firstString, handleError } from '@/api/result';
 import type { ApiEnvelope, ApiFailure, ApiResult } from '@/api/result';
 import { api } from '@/api/transport';
@@ -112,9 +113,18 @@ export async function tvPairingRequest<T = any>(
   body: object,
   signal?: AbortSignal,
 ): Promise<PairingAnswer<T>> {
-  const options = { timeout: 10_000, signal, _requiredSessionEpoch: storage.getSessionEpoch() };
+  const request: BackendRequest = {
+    method: 'POST',
+    path: `/tv-pairing/${step}/`,
+    body,
+    timeout: 10_000,
+    signal,
+    _requiredSessionEpoch: storage.getSessionEpoch(),
+    // Sent again after a lost answer, an approval would be refused as one that was given already.
+    _fallbackTried: step === 'approve',
+  };
   try {
-    return (await api.post(`/tv-pairing/${step}/`, body, options)).data;
+    return (await api.request(request)).data;
   } catch (failure) {
     return handleError(failure);
   }

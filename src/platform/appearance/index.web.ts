@@ -1,6 +1,8 @@
 import { useWindowDimensions } from 'react-native';
 import { useStore } from '@/tools/store';
+import { deviceInfo } from '../deviceInfo';
 import { world } from '../simulated/world';
+import { pictureScale } from '../web/tvPicture';
 import type { Appearance, ColorScheme, WindowMetrics } from './types';
 
 const dark = window.matchMedia('(prefers-color-scheme: dark)');
@@ -21,7 +23,8 @@ export const appearance: Appearance = {
 export function useWindowMetrics(): WindowMetrics {
   const { width, height } = useWindowDimensions();
   const fontScale = useStore(world.appearance, (settings) => settings.fontScale);
-  return { width, height, fontScale };
+  const scale = deviceInfo.isTV ? pictureScale(width) : 1;
+  return { width: width / scale, height: height / scale, fontScale };
 }
 
 function follow(query: MediaQueryList, changed: () => void): () => void {

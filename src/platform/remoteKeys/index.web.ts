@@ -10,10 +10,6 @@ export function installRemoteKeys(): void {
   // A window would hear of it too, and close twice.
   window.addEventListener('keyup', (event) => event.key === 'Escape' && event.stopPropagation(), true);
   new MutationObserver(keepFocus).observe(document.body, { childList: true, subtree: true });
-  const style = document.createElement('style');
-  // To be seen from across the room; what the interface sets itself counts more.
-  style.textContent = ':where(:focus) { outline: 4px solid #f5f7fb; outline-offset: 3px }';
-  document.head.append(style);
 }
 
 const ARROWS: ReadonlyMap<string, Direction> = new Map([

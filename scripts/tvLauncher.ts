@@ -1,0 +1,44 @@
+import { copyFile, mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { AndroidConfig, withAndroidManifest, withDangerousMod, type ConfigPlugin } from 'expo/config-plugins';
+
+const BANNER = 'src/assets/brand/tv-banner.png';
+
+/** What a TV lacks. Its store leaves out every application that needs one of them, or seems to. */
+const NOT_NEEDED = ['touchscreen', 'camera', 'camera.autofocus'];
+
+/** Lets TVs show and install the application: their launcher has a category and a picture of its own. */
+export const withTvLauncher: ConfigPlugin = (given) =>
+  withBanner(
+    withAndroidManifest(given, (change) => {
+      const { manifest } = change.modResults;
+      manifest['uses-feature'] = [
+        ...(manifest['uses-feature'] ?? []),
+        ...NOT_NEEDED.map((name) => feature(`android.hardware.${name}`)),
+        // Nor is a TV needed.
+        feature('android.software.leanback'),
+      ];
+      const application = AndroidConfig.Manifest.getMainApplicationOrThrow(change.modResults);
+      application.$['android:banner' as keyof typeof application.$] = '@drawable/tv_banner';
+      const start = AndroidConfig.Manifest.getRunnableActivity(change.modResults)?.['intent-filter']?.find(
+        ({ category }) => category?.some(({ $ }) => $['android:name'] === 'android.intent.category.LAUNCHER'),
+      );
+      if (!start) throw new Error('The manifest has no activity that the launcher starts.');
+      start.category!.push({ $: { 'android:name': 'android.intent.category.LEANBACK_LAUNCHER' } });
+      return change;
+    }),
+  );
+
+const withBanner: ConfigPlugin = (given) =>
+  withDangerousMod(given, [
+    'android',
+    async (change) => {
+      const { projectRoot, platformProjectRoot } = change.modRequest;
+      const folder = join(platformProjectRoot, 'app/src/main/res/drawable-xhdpi');
+      await mkdir(folder, { recursive: true });
+      await copyFile(join(projectRoot, BANNER), join(folder, 'tv_banner.png'));
+      return change;
+    },
+  ]);
+
+const feature = (name: string) => ({ $: { 'android:name': name, 'android:required': 'false' as const } });

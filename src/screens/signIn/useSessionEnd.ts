@@ -1,0 +1,17 @@
+import { useAuth } from '@/session/useAuth';
+import { useOneAtATime } from '@/ui/useOneAtATime';
+import { useVpnSession } from '@/vpn/useVpn';
+
+/** What a session that ended by itself leaves behind: the question why, and perhaps a tunnel that still runs. */
+export function useSessionEnd() {
+  const { isSessionEnded } = useAuth();
+  const { isConnected, isDisconnecting, disconnect } = useVpnSession();
+  const { busy, run } = useOneAtATime();
+  return {
+    isSessionEnded,
+    isTunnelUp: isConnected || isDisconnecting,
+    isStopping: busy || isDisconnecting,
+    // A stop that failed leaves the button, for another press.
+    stop: () => void run(() => disconnect().catch(() => undefined)),
+  };
+}

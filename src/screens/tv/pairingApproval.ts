@@ -1,0 +1,90 @@
+import type { apiService } from '@/api/apiService';
+import type { storage } from '@/core/storage';
+import { createStore, type Store } from '@/tools/store';
+import { tvPairingErrorKey } from './pairingLink';
+
+export interface Approval {
+  /** Known once the service has told about the TV; only then can it be approved. */
+  deviceName: string | null;
+  /** A translation key. */
+  errorKey: string | null;
+  isApproved: boolean;
+  isApproving: boolean;
+}
+
+interface ApprovalServices {
+  api: Pick<typeof apiService, 'previewTvPairing' | 'approveTvPairing'>;
+  storage: Pick<typeof storage, 'sameSession'>;
+}
+
+export interface PairingApproval extends Store<Approval> {
+  /** Asks the service about the TV, or about none; the result drops whatever is still on its way. */
+  begin(challenge: string | null): () => void;
+  approve(): Promise<void>;
+}
+
+const NOTHING: Approval = { deviceName: null, errorKey: null, isApproved: false, isApproving: false };
+
+/** Nobody can approve these any more. */
+const OVER = ['tv.pairingExpired', 'tv.pairingAlreadyApproved'];
+
+/** The owner's side of a TV's sign-in. */
+export function createPairingApproval({ api, storage }: ApprovalServices): PairingApproval {
+  const store = createStore(NOTHING);
+  let current: { challenge: string; isCurrent: () => boolean; signal: AbortSignal } | null = null;
+  /** The last approval that got no answer: the service may have acted on it. */
+  let unanswered: { challenge: string; isSameSession: () => boolean } | null = null;
+
+  const change = (patch: Partial<Approval>) => store.set((held) => ({ ...held, ...patch }));
+
+  function refuse(challenge: string, code: string | undefined): void {
+    const errorKey = tvPairingErrorKey(code);
+    const isOurs = unanswered?.challenge === challenge && unanswered.isSameSession();
+    if (errorKey === 'tv.pairingAlreadyApproved' && isOurs) return change({ isApproved: true });
+    change({ errorKey, ...(OVER.includes(errorKey) && { deviceName: null }) });
+  }
+
+  return {
+    ...store,
+
+    begin(challenge) {
+      store.set(NOTHING);
+      if (!challenge) return () => undefined;
+      const cancellation = new AbortController();
+      const { signal } = cancellation;
+      const isSameSession = storage.sameSession();
+      const isCurrent = () => !signal.aborted && isSameSession();
+      current = { challenge, isCurrent, signal };
+      api.previewTvPairing(challenge, signal).then(
+        (answer) => {
+          if (!isCurrent()) return;
+          const deviceName = answer.success && answer.data?.device_name;
+          if (deviceName) change({ deviceName });
+          else refuse(challenge, answer.errorCode);
+        },
+        () => isCurrent() && refuse(challenge, undefined),
+      );
+      return () => {
+        cancellation.abort();
+        current = null;
+        store.set(NOTHING);
+      };
+    },
+
+    async approve() {
+      const { deviceName, isApproving } = store.get();
+      if (!current?.isCurrent() || !deviceName || isApproving) return;
+      const { challenge, isCurrent, signal } = current;
+      const isSameSession = storage.sameSession();
+      change({ isApproving: true, errorKey: null });
+      const answer = await api.approveTvPairing(challenge, signal).catch(() => null);
+      const status = answer && 'httpStatus' in answer ? answer.httpStatus : undefined;
+      // Noted also when nobody looks any more: the same link may be opened again.
+      if (!answer?.success && !(status && status < 500)) unanswered = { challenge, isSameSession };
+      if (!isCurrent()) return;
+      change({ isApproving: false });
+      if (answer?.success) change({ isApproved: true });
+      else refuse(challenge, answer?.errorCode);
+    },
+  };
+}

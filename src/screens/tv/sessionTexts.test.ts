@@ -1,0 +1,45 @@
+import { describeTvSession, type TvSessionFacts } from './sessionTexts';
+
+const ACCESS = { canConnect: true, hasAccess: true, isFreeTier: false, isTrial: false };
+const NO_ACCESS = { ...ACCESS, canConnect: false, hasAccess: false };
+const AT_REST: TvSessionFacts = {
+  access: ACCESS,
+  isSyncPending: false,
+  hasDeviceLimit: false,
+  isCheckingSlot: false,
+  isKnown: true,
+  isConnected: false,
+  isSettingUp: false,
+  isDisconnecting: false,
+  hasError: false,
+};
+
+test.each<[Partial<TvSessionFacts>, Partial<ReturnType<typeof describeTvSession>>]>([
+  [{}, { title: 'home.unprotected', status: null, account: 'tv.active', action: 'tv.connect', canAct: true }],
+  [{ isKnown: false }, { title: 'common.wait', canAct: false }],
+  [
+    { isSyncPending: true, access: NO_ACCESS },
+    { status: null, account: 'common.loading', canAct: false },
+  ],
+  [{ isCheckingSlot: true }, { canAct: false }],
+  [
+    { hasDeviceLimit: true, access: NO_ACCESS },
+    { status: 'tv.slotsFull', canAct: false },
+  ],
+  [{ access: NO_ACCESS }, { status: 'tv.renewOnPhone', account: 'tv.inactive', canAct: false }],
+  [{ access: { ...ACCESS, isFreeTier: true, isTrial: true } }, { account: 'tv.free' }],
+  [{ hasError: true }, { title: 'home.unprotected', status: 'tv.connectFailed', canAct: true }],
+  [
+    { hasError: true, isSettingUp: true },
+    { title: 'home.connecting', status: null, action: 'tv.disconnect' },
+  ],
+  // Whatever has become of the account, a tunnel can be stopped.
+  [
+    { isConnected: true, hasDeviceLimit: true, access: NO_ACCESS },
+    { title: 'home.protected', action: 'tv.disconnect', canAct: true },
+  ],
+  [
+    { isConnected: true, isDisconnecting: true },
+    { title: 'home.disconnecting', canAct: false },
+  ],
+])('%j', (facts, texts) => expect(describeTvSession({ ...AT_REST, ...facts })).toMatchObject(texts));

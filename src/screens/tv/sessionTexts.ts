@@ -1,0 +1,55 @@
+import type { SubscriptionAccess } from '@/core/records';
+
+export interface TvSessionFacts {
+  access: Pick<SubscriptionAccess, 'canConnect' | 'hasAccess' | 'isFreeTier' | 'isTrial'>;
+  /** The first reading of the account is still on its way: nothing may be said about it. */
+  isSyncPending: boolean;
+  hasDeviceLimit: boolean;
+  isCheckingSlot: boolean;
+  /** Whether the tunnel has been asked; until then nothing is claimed about it. */
+  isKnown: boolean;
+  isConnected: boolean;
+  /** On the way to a connection, also while it waits to try again by itself. */
+  isSettingUp: boolean;
+  isDisconnecting: boolean;
+  hasError: boolean;
+}
+
+/** What the TV's first panel says, as translation keys, and whether its button can do anything. */
+export function describeTvSession(facts: TvSessionFacts) {
+  const { isConnected, isSettingUp, isDisconnecting } = facts;
+  const isRunning = isConnected || isSettingUp;
+  const mayConnect =
+    facts.isKnown &&
+    !facts.isSyncPending &&
+    !facts.isCheckingSlot &&
+    !facts.hasDeviceLimit &&
+    facts.access.canConnect;
+  return {
+    title: titleOf(facts),
+    status: statusOf(facts),
+    account: accountOf(facts),
+    action: isRunning ? 'tv.disconnect' : 'tv.connect',
+    canAct: !isDisconnecting && (isRunning || mayConnect),
+  };
+}
+
+function titleOf({ isKnown, isConnected, isSettingUp, isDisconnecting }: TvSessionFacts): string {
+  if (isDisconnecting) return 'home.disconnecting';
+  if (isSettingUp) return 'home.connecting';
+  if (isConnected) return 'home.protected';
+  return isKnown ? 'home.unprotected' : 'common.wait';
+}
+
+function statusOf({ access, isSyncPending, hasDeviceLimit, hasError, isSettingUp }: TvSessionFacts) {
+  if (hasDeviceLimit) return 'tv.slotsFull';
+  if (!isSyncPending && !access.canConnect) return 'tv.renewOnPhone';
+  return hasError && !isSettingUp ? 'tv.connectFailed' : null;
+}
+
+function accountOf({ access, isSyncPending }: TvSessionFacts): string {
+  if (isSyncPending) return 'common.loading';
+  if (access.isFreeTier) return 'tv.free';
+  if (access.isTrial) return 'tv.trial';
+  return access.hasAccess ? 'tv.active' : 'tv.inactive';
+}

@@ -1,0 +1,122 @@
+import { useEffect, useRef, useState } from 'react';
+import { fetchIsOnline } from '@/core/reachability';
+import type { Location } from '@/core/records';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { resolveSubscriptionAccess } from '@/core/subscription';
+import { useAuth } from '@/session/useAuth';
+import { useOneAtATime } from '@/ui/useOneAtATime';
+import { requestVpnPermissionBeforeConnect } from '@/vpn/gates';
+import { useVpnSession } from '@/vpn/useVpn';
+import { vpnMachine } from '@/vpn/vpnMachine';
+import { useReconnectScheduled } from '../home/useConnection';
+import { createLocationChoice } from '../locations/locationChoice';
+import { describeTvSession } from './sessionTexts';
+
+export type TvSessionControls = ReturnType<typeof useTvSession>;
+
+/** What a signed-in TV knows and can do. One action runs at a time; what came of it stands until the next. */
+export function useTvSession() {
+  const session = useAuth();
+  const vpn = useVpnSession();
+  const isReconnecting = useReconnectScheduled();
+  const { busy, run } = useOneAtATime();
+  const [errorKey, setErrorKey] = useState<string | null>(null);
+  const [selected, setSelected] = useState<Location | null>(null);
+  const attempts = useRef(0);
+
+  useEffect(() => {
+    readChoice().then(setSelected, () => undefined);
+  }, []);
+
+  const access = resolveSubscriptionAccess(session.subscription);
+  const { isConnected, isDisconnecting } = vpn;
+  const isSettingUp = !isConnected && !isDisconnecting && (vpn.isBusy || isReconnecting);
+
+  /** The work's result says what went wrong, as a translation key. */
+  const perform = (work: (isSameSession: () => boolean) => Promise<string | null>) =>
+    void run(async () => {
+      const isSameSession = storage.sameSession();
+      setErrorKey(null);
+      const failure = await work(isSameSession).catch(() => 'common.checkConnection');
+      if (isSameSession()) setErrorKey(failure);
+    });
+
+  const toggle = () =>
+    perform(async (isSameSession) => {
+      const attempt = ++attempts.current;
+      if (isConnected || isSettingUp) {
+        await vpn.disconnect();
+        return null;
+      }
+      const isGranted = await requestVpnPermissionBeforeConnect();
+      if (!isSameSession()) return null;
+      if (!isGranted) return 'vpnErrors.permissionDenied';
+      // Not waited for, so that another press can call it off. Most failures are told by the machine's own state.
+      void vpn.connect(selected).then((isTaken) => {
+        const isRefused = !isTaken && vpnMachine.getSnapshot().state === 'idle';
+        if (isRefused && attempts.current === attempt && isSameSession()) setErrorKey('tv.connectFailed');
+      });
+      return null;
+    });
+
+  /** Null leaves the choice to the application. `leave` is called once it is kept. */
+  const choose = (location: Location | null, leave: () => void) =>
+    perform(async (isSameSession) => {
+      const { choose: keep } = createLocationChoice({ storage, vpn: vpnMachine });
+      const isKept = await keep(location, {
+        wasAutomatic: selected === null,
+        leave() {
+          if (!isSameSession()) return;
+          setSelected(location);
+          leave();
+        },
+      });
+      return isKept ? null : 'common.tryLater';
+    });
+
+  const refresh = () =>
+    perform(async () => {
+      if (!(await fetchIsOnline())) return 'common.checkConnection';
+      await session.deviceLimitBlocker?.refresh();
+      await session.refreshSubscription({ force: true });
+      return null;
+    });
+
+  const logout = () =>
+    perform(async () => {
+      await session.logout();
+      return null;
+    });
+
+  return {
+    busy,
+    errorKey,
+    access,
+    isConnected,
+    /** Where the tunnel leads, or will lead; null leaves it to the application. */
+    location: isConnected ? (vpn.location ?? selected) : selected,
+    selected,
+    /** The tunnel is on its way up or down. */
+    isChanging: isSettingUp || isDisconnecting,
+    texts: describeTvSession({
+      access,
+      isSyncPending: session.initialSubscriptionSyncPending,
+      hasDeviceLimit: session.deviceLimitBlocker !== null,
+      isCheckingSlot: session.deviceSlotChecking,
+      isKnown: vpn.isKnown,
+      isConnected,
+      isSettingUp,
+      isDisconnecting,
+      hasError: vpn.hasError,
+    }),
+    toggle,
+    choose,
+    refresh,
+    logout,
+  };
+}
+
+async function readChoice(): Promise<Location | null> {
+  const mode = await storage.getString(APP_STORAGE_KEYS.smartLocationMode);
+  return mode === 'true' ? null : storage.getSelectedLocation();
+}
