@@ -1,5 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
+import { useAuth } from '@/session/useAuth';
 import { CRButton } from '@/ui/CRButton';
 import { InlineBanner } from '@/ui/InlineBanner';
 import { useSessionEnd } from './useSessionEnd';
@@ -7,11 +8,13 @@ import { useSessionEnd } from './useSessionEnd';
 /** Why nobody is signed in, when the user didn't ask for it, and the way to stop a tunnel that still runs. */
 export function SessionEnd() {
   const { t } = useTranslation();
+  const { isGuestAwaited } = useAuth();
   const { isSessionEnded, isTunnelUp, isStopping, stop } = useSessionEnd();
-  if (!isSessionEnded && !isTunnelUp) return null;
+  if (!isSessionEnded && !isGuestAwaited && !isTunnelUp) return null;
   return (
     <View style={styles.box}>
       {isSessionEnded ? <InlineBanner type="warning" message={t('auth.sessionEnded')} /> : null}
+      {isGuestAwaited ? <InlineBanner type="warning" message={t('auth.guestAwaited')} /> : null}
       {isTunnelUp ? (
         <CRButton kind="soft" title={t('recovery.disconnect')} loading={isStopping} onPress={stop} />
       ) : null}

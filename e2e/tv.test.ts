@@ -1,0 +1,158 @@
+import type { Page } from 'playwright-core';
+import { latestAccount, turnSwitch } from '../backend/switches';
+import { until } from '../src/tools/testUntil';
+import { onDevice, Stage } from './device';
+import { connectedServer, readyPhone, shows } from './home';
+
+let stage: Stage;
+beforeAll(async () => {
+  stage = await Stage.set();
+});
+afterAll(() => stage.strike());
+beforeEach(() => stage.newPhone());
+
+/** A TV whose user has read the first notice. Nobody ever touches it: there are only the keys. */
+async function openTv(): Promise<Page> {
+  const tv = await stage.open({ device: 'tv', query: { tv: '1' } });
+  await tv.setViewportSize({ width: 1280, height: 720 });
+  await onDevice(tv, (device) => device.vpn.grant({ permission: true, dataConsent: true }));
+  await press(tv, 'Continue without analytics');
+  await shows(tv, 'Waiting for approval on your phone');
+  return tv;
+}
+
+/** Presses the arrow keys, each of which leads to the next control named, and then the last of these. */
+async function press(tv: Page, first: string, ...way: [key: string, control: string][]): Promise<void> {
+  await hasFocus(tv, first);
+  for (const [key, control] of way) {
+    await tv.keyboard.press(`Arrow${key}`);
+    await hasFocus(tv, control);
+  }
+  await tv.keyboard.press('Enter');
+}
+
+const hasFocus = (tv: Page, control: string) =>
+  until(
+    async () => (await tv.evaluate("document.activeElement.getAttribute('aria-label')")) === control,
+  ).catch(async () => {
+    const actual = await tv.evaluate("document.activeElement.getAttribute('aria-label')");
+    throw new Error(`The focus is on "${actual}", not on "${control}"`);
+  });
+
+const openLink = (page: Page, link: string) =>
+  page.evaluate(`window.device.openLink(${JSON.stringify(link)})`);
+
+/** The phone of an owner, signed in by the link in the e-mail. */
+async function ownersPhone(email: string, plan = 'plan-paid'): Promise<Page> {
+  const phone = await readyPhone(stage);
+  const { state, url } = stage.backend;
+  await fetch(`${url}/api/mobile/v1/auth/email/start/`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ email }),
+  });
+  const letter = [...state.emailCodes.values()].find((one) => one.email === email)!;
+  await openLink(phone, `zavoruzazu://email-auth?token=${letter.linkToken}`);
+  await until(() => latestAccount(state)?.email === email);
+  turnSwitch(state, plan);
+  return phone;
+}
+
+/** What the phone's camera reads on the TV. */
+const scan = (phone: Page) =>
+  openLink(phone, `zavoruzazu://tv-pair?challenge=${[...stage.backend.state.pairings.keys()].at(-1)}`);
+
+test('the owner lets a TV in; it connects, moves to another location and signs out, all by its remote control', async () => {
+  const phone = await ownersPhone('living-room@example.org');
+  const tv = await openTv();
+  const letters = (await tv.getByText(/^Matching code/).textContent())!.slice(-4);
+  await scan(phone);
+  await shows(phone, new RegExp(`\\(Android TV\\)” will use one slot.* ${letters} matches`));
+  await phone.getByRole('button', { name: 'Link TV' }).click();
+  await shows(phone, 'Approved. Your TV will be linked to your subscription.');
+
+  await press(tv, 'Connect VPN');
+  await shows(tv, 'Protected');
+  expect(await connectedServer(tv)).toContain('Германия');
+
+  await press(tv, 'Disconnect VPN', ['Right', 'Account'], ['Up', 'Choose server']);
+  await shows(tv, 'Finland');
+  await press(tv, 'Back', ['Down', 'Automatic'], ['Right', 'Finland']);
+  await hasFocus(tv, 'Disconnect VPN');
+  await until(async () => (await connectedServer(tv)).includes('Финляндия'));
+  await shows(tv, 'Protected');
+
+  await press(tv, 'Disconnect VPN', ['Right', 'Account']);
+  await press(
+    tv,
+    'Back',
+    ['Down', 'Refresh subscription'],
+    ['Down', 'Send logs to developers'],
+    ['Down', 'Log out'],
+  );
+  await hasFocus(tv, 'Cancel');
+  await tv.keyboard.press('Escape');
+  await hasFocus(tv, 'Back');
+  await tv.keyboard.press('Escape');
+  await hasFocus(tv, 'Disconnect VPN');
+  // From the first panel the key leaves the application.
+  expect(await onDevice(tv, (device) => device.back())).toBe(false);
+
+  await press(tv, 'Disconnect VPN', ['Right', 'Account']);
+  await press(
+    tv,
+    'Back',
+    ['Down', 'Refresh subscription'],
+    ['Down', 'Send logs to developers'],
+    ['Down', 'Log out'],
+  );
+  await press(tv, 'Cancel', ['Right', 'Log out']);
+  await hasFocus(tv, 'Enter a code with the remote');
+  expect(await connectedServer(tv)).toBe('');
+});
+
+test('an expired code says so and is renewed by one press; a phone without a plan is told why it cannot help', async () => {
+  const phone = await ownersPhone('free@example.org', 'plan-free');
+  const tv = await openTv();
+  await scan(phone);
+  await shows(phone, 'An active paid subscription is required to add a TV.');
+
+  turnSwitch(stage.backend.state, 'pairings-run-out');
+  await shows(tv, 'This QR code expired. Show a new code on the TV.');
+  await press(tv, 'Enter a code with the remote', ['Right', 'Show a new QR code']);
+  await shows(tv, 'Waiting for approval on your phone');
+  await hasFocus(tv, 'Enter a code with the remote');
+});
+
+test('a TV joins by a code typed with the remote control; its owner removes it, and it can stop the tunnel', async () => {
+  await ownersPhone('bedroom@example.org');
+  const { state } = stage.backend;
+  const owner = latestAccount(state)!;
+  state.invites.set('125000', {
+    code: '125000',
+    accountId: owner.id,
+    expiresAt: Date.now() + 60_000,
+    claimedBy: null,
+  });
+  const tv = await openTv();
+  await press(tv, 'Enter a code with the remote');
+  await hasFocus(tv, '1');
+  await tv.keyboard.press('Escape');
+  await press(tv, 'Enter a code with the remote');
+  await press(tv, '1');
+  await press(tv, '1', ['Right', '2']);
+  await press(tv, '2', ['Down', '5']);
+  await press(tv, '5', ['Down', '8'], ['Down', '0']);
+  for (const _zero of '00') await tv.keyboard.press('Enter');
+  await press(tv, '0', ['Down', 'Link device']);
+  await press(tv, 'Connect VPN');
+  await shows(tv, 'Protected');
+
+  owner.devices = owner.devices.filter(({ name }) => !name.includes('TV'));
+  for (const [id, session] of state.sessions) if (session.role === 'child') state.sessions.delete(id);
+  await press(tv, 'Disconnect VPN', ['Right', 'Account']);
+  await press(tv, 'Back', ['Down', 'Refresh subscription']);
+  await shows(tv, /^This device was signed out by the service/);
+  await press(tv, 'Enter a code with the remote', ['Up', 'Disconnect VPN']);
+  await until(async () => (await connectedServer(tv)) === '');
+});
