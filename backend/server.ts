@@ -20,6 +20,7 @@ import { allowEveryOrigin, answerAsOrdered } from './origins';
 import { providerPage } from './providerPage';
 import { releasePages } from './releases';
 import { keepState } from './savedState';
+import { websitePages } from './websitePages';
 import { BackendState, createState } from './state';
 import { serveFiles } from './staticFiles';
 
@@ -49,7 +50,7 @@ export async function startBackend(options: BackendOptions = {}): Promise<Runnin
   const stopSaving = stateFile ? keepState(state, stateFile) : () => {};
   const primary = createOrigin({ state, origin: 'primary', log }, staticDir);
   const fallback = createOrigin({ state, origin: 'fallback', log });
-  const addresses = { API_BASE_URL: '', API_FALLBACK_URL: '', UPDATE_ORIGIN: '' };
+  const addresses = { API_BASE_URL: '', API_FALLBACK_URL: '', UPDATE_ORIGIN: '', WEB_ORIGIN: '' };
   // The page reads this before the application's own script runs.
   primary.get('/settings.js', async (_request, reply) =>
     reply
@@ -64,7 +65,12 @@ export async function startBackend(options: BackendOptions = {}): Promise<Runnin
   try {
     const url = await primary.listen({ port, host });
     const fallbackUrl = await fallback.listen({ port: fallbackPort, host });
-    Object.assign(addresses, { API_BASE_URL: url, API_FALLBACK_URL: fallbackUrl, UPDATE_ORIGIN: url });
+    Object.assign(addresses, {
+      API_BASE_URL: url,
+      API_FALLBACK_URL: fallbackUrl,
+      UPDATE_ORIGIN: url,
+      WEB_ORIGIN: url,
+    });
     log(
       `backend ${url}, fallback ${fallbackUrl}, switches ${url}/dev/, e-mail code ${state.control.emailCode}`,
     );
@@ -91,7 +97,7 @@ const FAMILIES = [
   supportEndpoints,
   protectedEndpoints,
 ];
-const PAGES = [subscriptionLinkPage, releasePages, providerPage, filePages, developerPage];
+const PAGES = [subscriptionLinkPage, releasePages, providerPage, filePages, websitePages, developerPage];
 
 function createOrigin(backend: Backend, staticDir?: string): FastifyInstance {
   const app = Fastify({ forceCloseConnections: true, bodyLimit: 30_000_000 });

@@ -1,5 +1,5 @@
 import { confirmInTelegram } from './endpoints/signIn';
-import { replyFromSupport } from './endpoints/support';
+import { closeTicket, noteFromSystem, replyFromSupport, sendPictureFromSupport } from './endpoints/support';
 import { Fault, ORIGIN_MODES } from './remoteControl';
 import { expireAccessTokens } from './sessions';
 import { runOut } from './payments';
@@ -177,11 +177,12 @@ export const SWITCHES: Record<string, Switch> = {
   ),
   'incident-clear': service('Notices', 'No incident', ({ control }) => (control.incidents = [])),
 
-  'support-reply': {
-    group: 'Messages',
-    label: 'Unread support reply',
-    account: (account, state) => replyFromSupport(state, account, 'Здравствуйте! Проверили, всё готово.'),
-  },
+  'support-reply': support('Unread support reply', (state, account) =>
+    replyFromSupport(state, account, 'Здравствуйте! Проверили, всё готово.'),
+  ),
+  'support-picture': support('Support sends a picture', sendPictureFromSupport),
+  'support-note': support('System note in the ticket', noteFromSystem),
+  'support-closes': support('Support closes the ticket', closeTicket),
   'survey-on': service('Messages', 'Survey', ({ control }) => (control.surveys = [SURVEY])),
   'survey-branching': service(
     'Messages',
@@ -266,6 +267,10 @@ function service(
 
 function plan(label: string, turn: (account: Account, state: BackendState) => unknown): Switch {
   return { group: 'Account', label, account: (account, state) => void turn(account, state) };
+}
+
+function support(label: string, act: (state: BackendState, account: Account) => void): Switch {
+  return { group: 'Messages', label, account: (account, state) => act(state, account) };
 }
 
 function next(label: string, fault: Fault): Switch {

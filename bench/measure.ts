@@ -1,3 +1,5 @@
+// What some of the files draw with; its hooks can't be defined inside of a test.
+import '@testing-library/react-native';
 import { readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
@@ -11,7 +13,7 @@ export interface Measurement {
 }
 
 const NOT_MEASURED = ['measure.ts', 'timing.ts'];
-const files = readdirSync(__dirname).filter((name) => name.endsWith('.ts') && !NOT_MEASURED.includes(name));
+const files = readdirSync(__dirname).filter((name) => /\.tsx?$/.test(name) && !NOT_MEASURED.includes(name));
 const results: Measurement[] = [];
 
 test.each(files.sort())('%s', async (file) => {

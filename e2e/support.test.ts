@@ -69,3 +69,46 @@ test('a text that fails is back in the field; a picture goes up, a file over 25 
     attachments: [{ kind: 'image', size: 26_214_400 }],
   });
 });
+
+test('the keyboard leaves the last message and the field in sight; a picture of the desk opens', async () => {
+  await stage.newPhone({ width: 320, height: 600 });
+  const page = await readyPhone(stage);
+  for (const name of ['support-reply', 'support-note', 'support-picture']) {
+    turnSwitch(stage.backend.state, name);
+  }
+  await onDevice(page, (device) => {
+    device.openLink('zavoruzazu://support');
+    device.keyboard(260);
+  });
+  const picture = page.getByRole('button', { name: 'settings.png' });
+  await picture.waitFor();
+  await shows(page, 'Обращение передано инженеру');
+  const field = page.getByLabel('Message...');
+  const [above, below] = [await picture.boundingBox(), await field.boundingBox()];
+  expect(above!.y).toBeGreaterThan(60);
+  expect(above!.y + above!.height).toBeLessThan(below!.y);
+  expect(below!.y + below!.height).toBeLessThanOrEqual(340);
+  await picture.click();
+  await page.getByRole('dialog').getByRole('img').first().waitFor();
+});
+
+test('a text that found no network waits in the field', async () => {
+  const page = await readyPhone(stage);
+  await onDevice(page, (device) => device.openLink('zavoruzazu://support'));
+  const field = page.getByLabel('Message...');
+  const send = page.getByRole('button', { name: 'Send', exact: true });
+  await field.fill('Is anybody there?');
+  await send.click();
+  await shows(page, /Получили ваше сообщение/);
+
+  await page.route(/\/api\//, (route) => route.abort('internetdisconnected'));
+  await field.fill('Without a network');
+  await send.click();
+  await shows(page, 'Could not send message');
+  expect(await field.inputValue()).toBe('Without a network');
+  await page.unroute(/\/api\//);
+  await send.click();
+  await page.getByText('Without a network').waitFor();
+  expect(await field.inputValue()).toBe('');
+  expect(tickets()[0]!.messages.map(({ text }) => text)).toContain('Without a network');
+});

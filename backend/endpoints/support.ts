@@ -2,7 +2,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { formOf } from '../forms';
 import { Backend, bodyOf, callerOf, Json, ok, param, Refusal, text } from '../http';
 import { now } from '../plans';
-import { Account, BackendState, newId, Ticket } from '../state';
+import { Account, BackendState, newId, Ticket, TicketMessage } from '../state';
 
 const MAX_BYTES = 26_214_400;
 const ANSWER_DELAY_MS = 4000;
@@ -86,26 +86,50 @@ export function filePages(app: FastifyInstance, { state }: Backend): void {
   });
 }
 
-/** The desk answers the newest open conversation, or begins one. */
-export function replyFromSupport(state: BackendState, account: Account, words: string): void {
-  const { tickets } = account.messaging;
-  let ticket = tickets.findLast((one) => one.status !== 'closed');
-  if (!ticket) {
-    ticket = {
-      id: newId(state),
-      subject: '',
-      status: 'open',
-      updatedAt: now(),
-      unreadForUser: 0,
-      messages: [],
-    };
-    tickets.push(ticket);
-  }
-  answer(state, ticket, words);
+/** The newest open conversation, or a new one that the desk begins. */
+function openTicket(state: BackendState, { messaging: { tickets } }: Account): Ticket {
+  const known = tickets.findLast((one) => one.status !== 'closed');
+  if (known) return known;
+  const ticket: Ticket = {
+    id: newId(state),
+    subject: '',
+    status: 'open',
+    updatedAt: now(),
+    unreadForUser: 0,
+    messages: [],
+  };
+  tickets.push(ticket);
+  return ticket;
 }
 
-function answer(state: BackendState, ticket: Ticket, words: string): void {
-  addMessage(state, ticket, 'agent', words);
+export function replyFromSupport(state: BackendState, account: Account, words: string): void {
+  answer(state, openTicket(state, account), words);
+}
+
+export function sendPictureFromSupport(state: BackendState, account: Account): void {
+  const id = newId(state);
+  state.files.set(id, { name: 'settings.png', type: 'image/png', content: PICTURE });
+  answer(state, openTicket(state, account), 'Вот где это находится:', [
+    { id, kind: 'image', url: `/files/${id}`, original_name: 'settings.png', size: PICTURE.length },
+  ]);
+}
+
+export function noteFromSystem(state: BackendState, account: Account): void {
+  addMessage(state, openTicket(state, account), 'system', 'Обращение передано инженеру');
+}
+
+export function closeTicket(state: BackendState, account: Account): void {
+  Object.assign(openTicket(state, account), { status: 'closed', updatedAt: now() });
+}
+
+/** A violet field. */
+const PICTURE = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAEAAAAAoCAIAAADBrGu+AAAAPUlEQVR42u3PQQkAAAgEsIttB9uawAw+hcEKLF3zWgQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQELhbLJpMeDlKz4AAAAABJRU5ErkJggg==',
+  'base64',
+);
+
+function answer(state: BackendState, ticket: Ticket, words: string, attachments: Json[] = []): void {
+  addMessage(state, ticket, 'agent', words, attachments);
   ticket.status = 'answered';
   ticket.unreadForUser += 1;
 }
@@ -122,7 +146,7 @@ function answerSoon(state: BackendState, ticket: Ticket): void {
 function addMessage(
   state: BackendState,
   ticket: Ticket,
-  senderType: 'user' | 'agent',
+  senderType: TicketMessage['senderType'],
   words: string,
   attachments: Json[] = [],
 ): void {

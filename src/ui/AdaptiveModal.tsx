@@ -1,20 +1,11 @@
 import { useEffect, useInsertionEffect, useLayoutEffect, useRef, type ReactNode } from 'react';
-import {
-  Animated,
-  Easing,
-  KeyboardAvoidingView,
-  ScrollView,
-  StyleSheet,
-  View,
-  type StyleProp,
-  type ViewStyle,
-} from 'react-native';
+import { Animated, Easing, ScrollView, StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
 import { Pressable } from '@/platform/pressable';
 import { afterInteractions, createInteractionHandle } from '@/tools/afterInteractions';
 import { useTranslation } from '@/i18n/useTranslation';
 import { NATIVE_DRIVER } from '@/platform/animation';
 import { useWindowMetrics } from '@/platform/appearance';
-import { DISMISS_ON_DRAG } from '@/platform/keyboard';
+import { DISMISS_ON_DRAG, KeyboardRoom } from '@/platform/keyboard';
 import { ModalWindow } from '@/platform/modal';
 import { useSafeAreaInsets } from '@/platform/safeArea';
 import { fade, useAnimatedValue } from './animation';
@@ -66,9 +57,9 @@ export function AdaptiveModal(props: AdaptiveModalProps) {
   return (
     <ModalWindow onRequestClose={requestClose} label={props.accessibilityLabel}>
       {keyboardAware ? (
-        <KeyboardAvoidingView behavior="height" style={styles.fill}>
+        <KeyboardRoom behavior="height" style={styles.fill}>
           {area}
-        </KeyboardAvoidingView>
+        </KeyboardRoom>
       ) : (
         area
       )}

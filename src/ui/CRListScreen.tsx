@@ -1,6 +1,6 @@
 import type { ReactElement, ReactNode } from 'react';
-import { KeyboardAvoidingView, StyleSheet, View, type ScrollViewProps } from 'react-native';
-import { DISMISS_ON_DRAG } from '@/platform/keyboard';
+import { StyleSheet, View, type ScrollViewProps } from 'react-native';
+import { DISMISS_ON_DRAG, KeyboardRoom, useKeyboardShown } from '@/platform/keyboard';
 import { useSafeAreaInsets } from '@/platform/safeArea';
 import { PageFrame } from './PageFrame';
 import { layout } from './tokens';
@@ -30,10 +30,12 @@ interface CRListScreenProps {
 export function CRListScreen({ head, children, foot, overlay, keyboardAware = false }: CRListScreenProps) {
   const insets = useSafeAreaInsets();
   const wide = useWideLayout();
-  const below = Math.max(insets.bottom, 12);
+  const isTyping = useKeyboardShown();
+  // The system's own edge lies behind the keyboard.
+  const below = keyboardAware && isTyping ? 8 : Math.max(insets.bottom, 12);
   return (
     <PageFrame>
-      <KeyboardAvoidingView behavior="padding" enabled={keyboardAware} style={styles.fill}>
+      <KeyboardRoom enabled={keyboardAware} style={styles.fill}>
         <View style={[styles.head, wide.contentStyle]}>{head}</View>
         {children({
           contentContainerStyle: [styles.list, { paddingBottom: foot ? 16 : below + 16 }, wide.contentStyle],
@@ -42,7 +44,7 @@ export function CRListScreen({ head, children, foot, overlay, keyboardAware = fa
           showsVerticalScrollIndicator: false,
         })}
         {foot ? <View style={[styles.foot, { paddingBottom: below }, wide.contentStyle]}>{foot}</View> : null}
-      </KeyboardAvoidingView>
+      </KeyboardRoom>
       {overlay}
     </PageFrame>
   );

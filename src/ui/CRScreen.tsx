@@ -1,6 +1,5 @@
 import { createContext, use, useRef, type ReactElement, type ReactNode } from 'react';
 import {
-  KeyboardAvoidingView,
   ScrollView,
   StyleSheet,
   View,
@@ -8,7 +7,7 @@ import {
   type StyleProp,
   type ViewStyle,
 } from 'react-native';
-import { DISMISS_ON_DRAG } from '@/platform/keyboard';
+import { DISMISS_ON_DRAG, KeyboardRoom, useKeyboardShown } from '@/platform/keyboard';
 import { useSafeAreaInsets } from '@/platform/safeArea';
 import { PageFrame } from './PageFrame';
 import { useRedesignTokens } from './redesign';
@@ -49,17 +48,20 @@ export function CRScreen(props: CRScreenProps) {
   const insets = useSafeAreaInsets();
   const { card, line } = useRedesignTokens();
   const wide = useWideLayout();
+  const isTyping = useKeyboardShown();
+  // The system's own edge lies behind the keyboard.
+  const edge = keyboardAware && isTyping ? 0 : insets.bottom;
   const scroller = useRef<ScrollView>(null);
   const content = [
     styles.content,
-    { paddingBottom: (dock ? 24 : Math.max(insets.bottom, 12)) + bottomInset },
+    { paddingBottom: (dock ? 24 : Math.max(edge, 12)) + bottomInset },
     wide.isWide && [wide.contentStyle, styles.wide],
     contentStyle,
   ];
   return (
     <PageFrame>
       {/* The window reaches under the system bars, and such a window keeps its height behind the keyboard. */}
-      <KeyboardAvoidingView behavior="padding" enabled={keyboardAware} style={styles.fill}>
+      <KeyboardRoom enabled={keyboardAware} style={styles.fill}>
         {scroll ? (
           <ScrollView
             ref={scroller}
@@ -81,13 +83,13 @@ export function CRScreen(props: CRScreenProps) {
             onLayout={({ nativeEvent }) => onDockLayout?.(nativeEvent.layout.height)}
             style={[
               styles.dock,
-              { paddingBottom: Math.max(insets.bottom, 10), backgroundColor: card, borderTopColor: line },
+              { paddingBottom: Math.max(edge, 10), backgroundColor: card, borderTopColor: line },
             ]}
           >
             <View style={[styles.dockContent, wide.isWide && [wide.contentStyle, styles.wide]]}>{dock}</View>
           </View>
         ) : null}
-      </KeyboardAvoidingView>
+      </KeyboardRoom>
     </PageFrame>
   );
 }

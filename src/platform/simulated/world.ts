@@ -28,6 +28,8 @@ export const world = {
     reduceMotion: false,
     fontScale: 1,
   }),
+  /** Of the keyboard on the screen; 0 while it is away. */
+  keyboardHeight: createStore(0),
   nativeEvents: createEmitter<{ name: string; payload: unknown }>(),
   announced: [] as string[],
   copied: null as string | null,
@@ -63,6 +65,7 @@ export function resetWorld(): void {
   world.foreignApps = true;
   world.backHandlers.length = 0;
   world.appearance.set({ colorScheme: null, reduceMotion: false, fontScale: 1 });
+  world.keyboardHeight.set(0);
   world.announced.length = 0;
   world.copied = null;
   world.shared.length = 0;

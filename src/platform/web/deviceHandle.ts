@@ -25,6 +25,8 @@ const device = {
   fontScale: (fontScale: number) => world.appearance.set((settings) => ({ ...settings, fontScale })),
   colorScheme: (colorScheme: 'light' | 'dark' | null) =>
     world.appearance.set((settings) => ({ ...settings, colorScheme })),
+  /** Brings out a keyboard of that height over the lower edge; 0 puts it away. */
+  keyboard: (height: number) => world.keyboardHeight.set(height),
   /** The user closes the next picker without a choice, or keeps the camera or gallery closed. */
   cancelNextPick: () => void world.pickAnswers.push({ status: 'cancelled' }),
   refuseNextPick: () =>

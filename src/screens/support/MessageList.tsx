@@ -34,8 +34,8 @@ export function MessageList(props: MessageListProps) {
   const { messages, sent, refreshing, onRefresh, onOpenAttachment, frame } = props;
   const { t, language } = useTranslation();
   const { accent, card } = useRedesignTokens();
-  const rows = buildChatRows(messages, t, language);
-  const [firstRow, setFirstRow] = useState(() => Math.max(0, rows.length - FIRST_ROWS));
+  const [first, setFirst] = useState(() => Math.max(0, messages.length - FIRST_ROWS));
+  const rows = buildChatRows(messages.slice(first), t, language);
   const list = useRef<FlatList<SupportChatRow>>(null);
   const isAtEnd = useRef(true);
   const keepAtEnd = () => {
@@ -49,15 +49,15 @@ export function MessageList(props: MessageListProps) {
   const onScroll = ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
     const { contentOffset, contentSize, layoutMeasurement } = nativeEvent;
     isAtEnd.current = contentSize.height - contentOffset.y - layoutMeasurement.height < NEAR_END;
-    if (firstRow > 0 && !isAtEnd.current && contentOffset.y < layoutMeasurement.height) {
-      setFirstRow(Math.max(0, firstRow - MORE_ROWS));
+    if (first > 0 && !isAtEnd.current && contentOffset.y < layoutMeasurement.height) {
+      setFirst(Math.max(0, first - MORE_ROWS));
     }
   };
   return (
     <FlatList
       {...frame}
       ref={list}
-      data={rows.slice(firstRow)}
+      data={rows}
       keyExtractor={({ id }) => id}
       renderItem={({ item }) =>
         item.type === 'date' ? (
@@ -75,7 +75,8 @@ export function MessageList(props: MessageListProps) {
       ListEmptyComponent={<NoMessages />}
       style={styles.list}
       contentContainerStyle={[frame.contentContainerStyle, rows.length === 0 && styles.empty]}
-      initialNumToRender={FIRST_ROWS}
+      // Each may bring the line of its day.
+      initialNumToRender={2 * FIRST_ROWS}
       maxToRenderPerBatch={18}
       windowSize={9}
       maintainVisibleContentPosition={{ minIndexForVisible: 0 }}
