@@ -12,8 +12,6 @@ export const DEVICE_KEYS = {
   onboardingCompleted: '@corvath:onboarding_completed',
   permissionsRequested: '@corvath:permissions_requested',
   pushEnabled: '@settings:push_enabled',
-  /** The account that the push service's token was last given to. */
-  pushTokenOwner: '@corvath:push_token_owner',
   pushAfterConnectPrompted: '@settings:push_after_connect_prompted',
   apkUpdateDismissed: '@corvath:apk_update_dismissed',
   seenServiceIncidentIds: '@corvath:seen_service_incident_ids',
@@ -95,6 +93,8 @@ export const ACCOUNT_KEYS = {
 
   streak: '@corvath:streak',
   pushEventQueue: '@corvath:event_queue_v1',
+  /** Without it the push service's token may be known as another account's. */
+  pushTokenIsOwn: '@corvath:push_token_is_own',
   trafficLimitInterstitialSeen: '@corvath:traffic_limit_interstitial_seen',
   trafficMilestone: '@corvath:growth:traffic:',
   offerSeen: '@corvath:growth:seen:',

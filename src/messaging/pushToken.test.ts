@@ -1,5 +1,4 @@
 import { backendForTests, signInAsGuest, signInAsOwner } from '@/api/testBackend';
-import { saveOfflineSession } from '@/core/offlineSession';
 import { storage } from '@/core/storage';
 import { simulated } from '@/platform/testing';
 import { registerFcmTokenWithBackend, unregisterPushOnLogout } from './pushToken';
@@ -64,17 +63,10 @@ test('a sign-out waits four seconds at most, and what comes later leaves the nex
 });
 
 test('the next account never has the token of the one before it', async () => {
-  await saveOfflineSession({
-    user: { id: '1', name: '', email: null, telegramId: null },
-    subscription: null,
-  });
   await registerFcmTokenWithBackend();
+  // As after a sign-out that reached nobody, or another account's sign-in over this one.
+  await storage.clearAccountEntries();
   await signInAsOwner();
-  await saveOfflineSession({
-    user: { id: '2', name: '', email: null, telegramId: null },
-    subscription: null,
-  });
-
   push.controls.failNext('deleteToken');
   expect(await registerFcmTokenWithBackend()).toBe(false);
   expect(await registerFcmTokenWithBackend()).toBe(true);

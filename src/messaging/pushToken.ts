@@ -62,11 +62,9 @@ export async function unregisterPushOnLogout(): Promise<void> {
 
 /** The service may still send the messages of whoever was here before to the token that they had. */
 async function giveUpTokenOfOthers(isSameSession: () => boolean): Promise<void> {
-  const userId = String((await storage.getUserData())?.id ?? '');
-  const owner = await storage.getString(APP_STORAGE_KEYS.pushTokenOwner);
-  if (owner === userId || !isSameSession()) return;
-  if (owner !== null) await inOrder(() => (isSameSession() ? pushMessaging.deleteToken() : undefined));
-  if (isSameSession()) await storage.setString(APP_STORAGE_KEYS.pushTokenOwner, userId);
+  if ((await storage.getString(APP_STORAGE_KEYS.pushTokenIsOwn)) === 'true') return;
+  await inOrder(() => (isSameSession() ? pushMessaging.deleteToken() : undefined));
+  if (isSameSession()) await storage.setString(APP_STORAGE_KEYS.pushTokenIsOwn, 'true');
 }
 
 function getToken(isSameSession: () => boolean): Promise<string> {
