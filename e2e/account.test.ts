@@ -128,7 +128,8 @@ test('a member and a guest are offered only what is theirs to do', async () => {
   await tablet.locator('input[inputmode=numeric]').fill(await inviteFrom(stage, owner));
   await press(tablet, 'Link device');
   await openAccount(tablet);
-  await shows(tablet, 'Managed by the subscription owner');
+  // With the owner's name as soon as the account has been read.
+  await shows(tablet, /^(Managed by the subscription owner|Subscription owner: )/);
   await press(tablet, /^Security & privacy/);
   await press(tablet, 'Delete account');
   await shows(tablet, 'Managed by the subscription owner');

@@ -1,0 +1,118 @@
+import type { Page } from 'playwright-core';
+import { takeDeviceSlot } from '../backend/accounts';
+import { latestAccount, turnSwitch } from '../backend/switches';
+import { onDevice, Stage } from './device';
+import { shows } from './home';
+import { openSignedOut } from './joining';
+
+let stage: Stage;
+beforeAll(async () => {
+  stage = await Stage.set();
+});
+afterAll(() => stage.strike());
+beforeEach(() => stage.newPhone());
+
+const press = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true }).last().click();
+const isGone = (page: Page, text: string | RegExp) =>
+  page.getByText(text).first().waitFor({ state: 'hidden' });
+const comeBack = (page: Page) =>
+  onDevice(page, (device) => {
+    device.background();
+    device.foreground();
+  });
+
+async function signIn(page: Page, name: string): Promise<void> {
+  await page.getByLabel('Email', { exact: true }).fill(`${name}@example.org`);
+  await press(page, 'Get code');
+  await page.locator('input[inputmode=numeric]').fill(stage.backend.state.control.emailCode);
+  await press(page, 'Sign in');
+}
+
+/** The owner of a paid plan for five devices, on one of them. */
+async function openAsOwner(name: string): Promise<Page> {
+  const page = await stage.open();
+  await press(page, 'Continue without analytics');
+  await press(page, 'Already subscribed? Sign in');
+  await signIn(page, name);
+  await shows(page, `Hi, ${name}`);
+  turnSwitch(stage.backend.state, 'plan-paid');
+  await page.reload();
+  await page.getByRole('tab', { name: 'Devices' }).click();
+  await shows(page, 'Connected devices');
+  return page;
+}
+
+async function joinByCode(owner: Page, joining: Page): Promise<void> {
+  await press(owner, 'Add device');
+  await press(owner, 'Corvath app');
+  const code = await owner.getByText(/^\d{6}$/).innerText();
+  await press(owner, 'Done');
+  await press(joining, /^Connect with a code/);
+  await joining.locator('input[inputmode=numeric]').fill(code);
+  await press(joining, 'Link device');
+  await shows(joining, 'Hi, family');
+}
+
+test('a phone joins by a code, is renamed and removed, says so, and joins again', async () => {
+  const owner = await openAsOwner('family');
+  const tablet = await openSignedOut(stage, 'tablet');
+  const other = /^Corvath One, (?!This device)/;
+  await joinByCode(owner, tablet);
+  await tablet.getByRole('tab', { name: 'Devices' }).click();
+  await shows(tablet, 'Only the subscription owner can manage devices.');
+
+  await comeBack(owner);
+  await press(owner, other);
+  await owner.getByLabel('Name', { exact: true }).fill("Mom's tablet");
+  await owner.getByRole('radio', { name: 'Tablet' }).click();
+  await press(owner, 'Save');
+  await shows(owner, "Mom's tablet");
+  await press(owner, 'Delete device');
+  await press(owner, 'Delete');
+  await shows(owner, 'Your devices');
+  await isGone(owner, "Mom's tablet");
+
+  await comeBack(tablet);
+  await shows(tablet, 'This device was signed out by the service.');
+  await joinByCode(owner, tablet);
+  await comeBack(owner);
+  await owner.getByRole('button', { name: other }).waitFor();
+});
+
+/** The owner signs in on a sixth device while five others hold the slots. */
+async function openBlocked(name: string): Promise<Page> {
+  const { state } = stage.backend;
+  const first = await openAsOwner(name);
+  const account = latestAccount(state)!;
+  account.devices = [];
+  for (const device of ['Anna', 'Boris', 'Clara', 'Dmitri']) {
+    takeDeviceSlot(state, account, `${name}-${device}`, { name: device, type: 'android' });
+  }
+  takeDeviceSlot(state, account, null, { name: 'Living room', type: 'android' });
+  await first.close();
+
+  const sixth = await openSignedOut(stage, 'sixth');
+  await signIn(sixth, name);
+  await shows(sixth, '5 of 5 in use. Remove 1 device to continue on this phone.');
+  return sixth;
+}
+
+test('on a sixth device the owner removes one, and goes on although the answer was lost', async () => {
+  const page = await openBlocked('full');
+  await press(page, 'Remove Clara');
+  stage.backend.state.control.faults.push({ path: '/devices/', method: 'DELETE', loseAnswer: true });
+  await press(page, 'Remove');
+  await shows(page, 'Hi, full');
+  const left = latestAccount(stage.backend.state)!.devices.map(({ name }) => name);
+  expect(left).toEqual(['Anna', 'Boris', 'Dmitri', 'Living room', 'Corvath One']);
+});
+
+test('a slot that the owner buys there lifts the block by itself', async () => {
+  const page = await openBlocked('buying');
+  await press(page, /^Buy a slot for/);
+  await press(page, 'Continue to payment');
+  await page.frameLocator('iframe').getByRole('button', { name: 'Pay' }).click();
+  await shows(page, 'Hi, buying');
+  expect(latestAccount(stage.backend.state)!.plan.maxDevices).toBe(6);
+});
