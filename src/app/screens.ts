@@ -33,6 +33,7 @@ export const SCREENS: { readonly [name in BuiltScreen]: () => ComponentType } = 
   Checkout: () => require('@/screens/checkout/storePaymentRoutes').SubscriptionCheckoutRoute,
   PaymentWebView: () => require('@/screens/checkout/storePaymentRoutes').PaymentWebViewRoute,
   PaySuccess: () => require('@/screens/checkout/PaySuccessScreen').PaySuccessScreen,
+  SaveAccess: () => require('@/screens/plans/SaveAccessScreen').SaveAccessScreen,
   DeviceManage: () => require('@/screens/devices/DeviceManageScreen').DeviceManageScreen,
   GiftRedeem: () => require('@/screens/gifts/GiftRedeemRoute').GiftRedeemRoute,
   GiftCenter: () => require('@/screens/gifts/GiftCenterScreen').GiftCenterScreen,

@@ -135,6 +135,7 @@ export const BUILT_SCREENS = [
   'Checkout',
   'PaymentWebView',
   'PaySuccess',
+  'SaveAccess',
   'DeviceManage',
   'GiftRedeem',
   'GiftCenter',

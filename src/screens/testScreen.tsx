@@ -81,5 +81,6 @@ export async function renderScreen<N extends RouteName>(
     ...view,
     redrawWith: (value: AuthContextValue) => view.rerender(draw(value)),
     route: () => navigation.getCurrentRoute(),
+    goBack: () => act(() => navigation.goBack()),
   };
 }

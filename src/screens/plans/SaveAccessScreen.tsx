@@ -1,0 +1,280 @@
+import { StackActions, useFocusEffect, useNavigation } from '@react-navigation/native';
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { trackPaywallViewedPushEvent } from '@/api/pushEvents';
+import { planOrderLabel } from '@/commerce/planLabels';
+import type { SubscriptionAccess } from '@/core/records';
+import { storage } from '@/core/storage';
+import { formatBytes, formatDayAndMonth, formatNumber } from '@/i18n/formatting';
+import { useTranslation } from '@/i18n/useTranslation';
+import { useWindowMetrics } from '@/platform/appearance';
+import { useTariffsQuery } from '@/queries/account';
+import { useStorePaymentPolicy } from '@/queries/useStorePaymentPolicy';
+import { usedPercent } from '@/screens/home/TrafficCard';
+import { useUpsellState } from '@/session/upsell';
+import { useAuth } from '@/session/useAuth';
+import { analyticsService } from '@/telemetry/analyticsService';
+import { CRButton } from '@/ui/CRButton';
+import { CRCard } from '@/ui/CRCard';
+import { CRScreen } from '@/ui/CRScreen';
+import { CRText } from '@/ui/CRText';
+import { CRTitle } from '@/ui/CRTitle';
+import { CRTopBar } from '@/ui/CRTopBar';
+import { IconDisc } from '@/ui/IconDisc';
+import { useRedesignTokens } from '@/ui/redesign';
+import { SvgIcon, type IconName } from '@/ui/SvgIcon';
+import { PriceChoice, Savings } from './PriceChoice';
+import { milestoneOf, monthlyPrice, nextTrafficReset, offerAccess, remindLater } from './saveAccess';
+
+const SOURCE = 'save_access';
+/** Here the prices need the room. */
+const LOW_WINDOW = 700;
+
+/** Asks whoever is about to lose the access, or has lost it, to subscribe. */
+export function SaveAccessScreen() {
+  const { t, language } = useTranslation();
+  const navigation = useNavigation();
+  const trafficResetAt = useAuth().subscription?.trafficResetAt;
+  const { access, trialDaysLeft, canSnoozeSaveAccess, urgency } = useUpsellState();
+  const { isFreeTier } = access;
+  const isHard = urgency === 'hard';
+  const context = contextOf(isFreeTier, isHard);
+
+  const { height } = useWindowMetrics();
+  const { canUseYooKassa } = useStorePaymentPolicy();
+  const { data: plans = [] } = useTariffsQuery(canUseYooKassa);
+  const { plan, prices } = offerAccess(canUseYooKassa ? plans : []);
+  const [termId, setTermId] = useState('year');
+  const chosen = (prices.find(({ period }) => period.id === termId) ?? prices[0])?.period;
+
+  const milestone = milestoneOf(access, trafficResetAt);
+  const leave = useWayOut(isHard, milestone);
+  useViewReport(context, access, isHard);
+
+  const toPlans = { context, source: SOURCE };
+  const dismiss = () =>
+    leave(() => {
+      analyticsService.trackNow(
+        `${eventStem(isFreeTier)}_dismissed`,
+        { context, trial_days_left: trialDaysLeft },
+        { status: 'dismissed' },
+      );
+      navigation.goBack();
+    });
+  const putOff = () =>
+    leave(async () => {
+      // A reminder that comes too early is better than a screen that can't be left.
+      if (milestone) await remindLater(milestone, access).catch(() => undefined);
+      navigation.goBack();
+    });
+  const goOn = () => {
+    if (!plan || !chosen) {
+      if (isHard && !canUseYooKassa) {
+        leave(() => navigation.dispatch(StackActions.replace('Plans', toPlans)));
+      } else navigation.navigate('Plans', toPlans);
+      return;
+    }
+    leave(() => {
+      const { id: planId, amountRub } = chosen;
+      const { devices, rateId, title } = plan;
+      analyticsService.trackNow(`${eventStem(isFreeTier)}_cta_tapped`, {
+        amount_rub: amountRub,
+        rate_id: rateId,
+      });
+      const label = planOrderLabel(t, language, { title, devices, period: planId });
+      const order = { planId, amountRub, devices, rateId, label, ...toPlans };
+      // The way back from the checkout must not end here again.
+      if (isHard) navigation.dispatch(StackActions.replace('Checkout', order));
+      else navigation.navigate('Checkout', order);
+    });
+  };
+
+  return (
+    <CRScreen
+      dock={
+        <CRButton
+          title={
+            chosen
+              ? t('checkout.payAmount', { amount: formatNumber(chosen.amountRub) })
+              : t('common.choosePlan')
+          }
+          onPress={goOn}
+        />
+      }
+    >
+      <CRTopBar title={t('saveAccess.subscriptionTitle')} onBack={dismiss} />
+      <View>
+        {height < LOW_WINDOW ? null : <IconDisc name="shield-check" />}
+        <CRTitle heading style={styles.centred}>
+          {t('saveAccess.unlimitedHeadline')}
+        </CRTitle>
+      </View>
+      <View style={styles.benefits}>
+        <Benefit icon="globe" text={t('saveAccess.benefitLocations')} />
+        <Benefit
+          icon="devices"
+          text={
+            plan?.devices && chosen
+              ? t('saveAccess.benefitDeviceCount', { count: plan.devices })
+              : t('saveAccess.benefitDevices')
+          }
+        />
+      </View>
+      {isFreeTier ? (
+        <TrafficLeft access={access} isHard={isHard} resetAt={nextTrafficReset(trafficResetAt)} />
+      ) : null}
+      {plan && chosen ? (
+        <View role="radiogroup" aria-label={t('plans.periodSection')} style={styles.options}>
+          {prices.map(({ period, saving }) => (
+            <PriceChoice
+              key={period.id}
+              title={planOrderLabel(t, language, { ...plan, period: period.id }) ?? plan.title}
+              price={
+                period.id === 'year'
+                  ? `${formatNumber(period.amountRub)} ₽`
+                  : formatNumber(monthlyPrice(period)) + t('plans.perMonthSuffix')
+              }
+              note={saving > 0 ? <Savings percent={saving} /> : null}
+              isSelected={period === chosen}
+              onPress={() => setTermId(period.id)}
+            />
+          ))}
+        </View>
+      ) : null}
+      <View style={styles.others}>
+        {chosen ? (
+          <CRButton
+            kind="soft"
+            size="md"
+            title={t('saveAccess.otherPlans')}
+            onPress={() => navigation.navigate('Plans', toPlans)}
+          />
+        ) : null}
+        {canSnoozeSaveAccess ? (
+          <CRButton kind="ghost" size="md" title={t('saveAccess.remindLater')} onPress={putOff} />
+        ) : isHard ? (
+          <CRButton kind="ghost" size="md" title={t('growth.stayFree')} onPress={dismiss} />
+        ) : null}
+      </View>
+    </CRScreen>
+  );
+}
+
+function contextOf(isFreeTier: boolean, isHard: boolean): string {
+  if (isFreeTier) return isHard ? 'traffic_limit' : 'traffic_milestone';
+  return isHard ? 'trial_expired' : 'trial_ending';
+}
+
+const eventStem = (isFreeTier: boolean) => (isFreeTier ? 'traffic_paywall' : 'trial_expired_paywall');
+
+/** While the access is gone, only the screen's own buttons lead out: each runs its step through the result, once. */
+function useWayOut(isHard: boolean, milestone: string | null): (step: () => unknown) => void {
+  const navigation = useNavigation();
+  const isLeaving = useRef(false);
+  useFocusEffect(
+    useCallback(() => {
+      isLeaving.current = false;
+    }, []),
+  );
+  useFocusEffect(
+    useCallback(() => {
+      // Who has seen the screen isn't reminded of the same again.
+      if (milestone) storage.setString(milestone, 'true').catch(() => undefined);
+    }, [milestone]),
+  );
+  useFocusEffect(
+    useCallback(() => {
+      if (!isHard) return;
+      return navigation.addListener('beforeRemove', (event) => {
+        if (!isLeaving.current) event.preventDefault();
+      });
+    }, [isHard, navigation]),
+  );
+  useEffect(() => navigation.setOptions({ gestureEnabled: !isHard }), [isHard, navigation]);
+
+  return (step) => {
+    if (isLeaving.current) return;
+    isLeaving.current = true;
+    void step();
+  };
+}
+
+function useViewReport(context: string, access: SubscriptionAccess, hard: boolean): void {
+  const { daysLeft, trafficUsedRatio, trafficRemainingBytes } = access;
+  useEffect(() => {
+    analyticsService.trackNow('save_access_viewed', {
+      context,
+      trial_days_left: daysLeft,
+      traffic_used_ratio: trafficUsedRatio,
+      traffic_remaining_bytes: trafficRemainingBytes,
+      hard,
+    });
+    void trackPaywallViewedPushEvent(context);
+  }, [context, daysLeft, trafficUsedRatio, trafficRemainingBytes, hard]);
+}
+
+function Benefit({ icon, text }: { icon: IconName; text: string }) {
+  const { accentInk } = useRedesignTokens();
+  return (
+    <View style={styles.benefit}>
+      <SvgIcon name={icon} size={18} color={accentInk} />
+      <CRText tone="primary" style={styles.benefitText}>
+        {text}
+      </CRText>
+    </View>
+  );
+}
+
+function TrafficLeft({
+  access,
+  isHard,
+  resetAt,
+}: {
+  access: SubscriptionAccess;
+  isHard: boolean;
+  resetAt: Date;
+}) {
+  const { t } = useTranslation();
+  const { accent, danger, sunken } = useRedesignTokens();
+  const date = formatDayAndMonth(resetAt);
+  return (
+    <CRCard padding={14} style={styles.traffic}>
+      <View style={styles.trafficHead}>
+        <CRText tone="primary" strong>
+          {t('home.freeTrafficTitle')}
+        </CRText>
+        <CRText tone={isHard ? 'danger' : 'primary'} strong>
+          {formatBytes(access.trafficRemainingBytes, 1)}
+        </CRText>
+      </View>
+      <View style={[styles.track, { backgroundColor: sunken }]}>
+        <View
+          style={[
+            styles.used,
+            {
+              width: `${usedPercent(access.trafficUsedRatio)}%`,
+              backgroundColor: isHard ? danger : accent,
+            },
+          ]}
+        />
+      </View>
+      <CRText style={styles.small}>
+        {t(isHard ? 'saveAccess.freeExpiredBody' : 'saveAccess.quotaReset', { date })}
+      </CRText>
+    </CRCard>
+  );
+}
+
+const styles = StyleSheet.create({
+  centred: { textAlign: 'center' },
+  benefits: { alignSelf: 'center', gap: 8 },
+  benefit: { flexDirection: 'row', alignItems: 'center', gap: 10 },
+  benefitText: { flexShrink: 1 },
+  options: { gap: 8 },
+  others: { gap: 8 },
+  traffic: { gap: 10 },
+  trafficHead: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', gap: 8 },
+  track: { height: 7, borderRadius: 4, overflow: 'hidden' },
+  used: { height: 7, borderRadius: 4 },
+  small: { fontSize: 13, lineHeight: 18 },
+});
