@@ -103,6 +103,7 @@ test('the battery row is there until the system has agreed, and the store has a 
 test.each([
   [{ name: 'Pixel 8', email: null }, {}, 'Pixel', 'VPN profile'],
   [{ name: 'Pixel 8', email: null }, { status: 'trial', isTrial: true }, 'Guest access', /^Trial access/],
+  [{ name: 'Гость', email: null }, { status: 'trial', isTrial: true }, 'Guest access', /^Trial access/],
   [{ name: 'Ann Lee', email: 'ann@example.org' }, {}, 'Ann Lee', 'ann@example.org'],
 ])('the account card of %j with %j', async (over, plan, name, line) => {
   await open(account(plan, { user: { id: '1', telegramId: null, ...over } }));

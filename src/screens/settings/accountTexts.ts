@@ -2,13 +2,14 @@ import type { SubscriptionAccess, User } from '@/core/records';
 import { formatBytes } from '@/i18n/formatting';
 import type { Translate } from '@/i18n/useTranslation';
 import type { UpsellState } from '@/session/upsell';
-import { getDeviceBrandName, getUserDisplayName, isDeviceDerivedName } from '@/session/userName';
+import { getDeviceBrandName, getUserDisplayName, isDeviceDerivedName, NOBODY } from '@/session/userName';
 
 type Upsell = Pick<UpsellState, 'access' | 'isGuestMode' | 'hasVpnAccess' | 'trialDaysLeft'>;
 
 export function accountName(user: User | null, isGuest: boolean, t: Translate): string {
   const isDerived = isDeviceDerivedName(user);
-  if (isGuest && (isDerived || !user?.name?.trim())) return t('settings.guestAccess');
+  const isNamed = Boolean(user?.name?.trim()) && user?.name !== NOBODY;
+  if (isGuest && (isDerived || !isNamed)) return t('settings.guestAccess');
   if (!user) return 'Corvath';
   return isDerived ? getDeviceBrandName(user) : getUserDisplayName(user);
 }
