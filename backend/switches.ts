@@ -143,13 +143,14 @@ export const SWITCHES: Record<string, Switch> = {
     ({ control }) => control.newGuest === 'trial',
   ),
 
-  'update-none': config('No update', {
-    force_update: false,
-    latest_version: '1.2.10',
-    min_supported_version: '1.0.0',
-  }),
-  'update-newer': service('Releases', 'Newer version', (state) => offerVersion(state, false)),
-  'update-forced': service('Releases', 'Forced update', (state) => offerVersion(state, true)),
+  'update-none': service(
+    'Releases',
+    'No update',
+    (state) => offerVersion(state, '1.2.10', 10210),
+    ({ control }) => control.release.versionCode === 10210,
+  ),
+  'update-newer': service('Releases', 'Newer version', (state) => offerVersion(state, '1.3.0', 10300)),
+  'update-forced': service('Releases', 'Forced update', (state) => offerVersion(state, '1.3.0', 10300, true)),
   ...packageSwitches(),
   'channel-direct': config('Packages from the web', { distribution_channel: 'direct' }),
   'channel-store': config('Updates through the store', { distribution_channel: 'store' }),
@@ -286,12 +287,12 @@ function config(label: string, values: Record<string, unknown>): Switch {
   );
 }
 
-function offerVersion({ control }: BackendState, forced: boolean): void {
-  control.release = { version: '1.3.0', versionCode: 10300 };
+function offerVersion({ control }: BackendState, version: string, versionCode: number, forced = false): void {
+  control.release = { version, versionCode };
   Object.assign(control.appConfig, {
-    latest_version: '1.3.0',
+    latest_version: version,
     force_update: forced,
-    min_supported_version: forced ? '1.3.0' : '1.0.0',
+    min_supported_version: forced ? version : '1.0.0',
   });
 }
 

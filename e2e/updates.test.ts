@@ -46,7 +46,6 @@ test('a retired version is updated: the package comes, is stopped, comes anew, a
   await press('OK');
 
   turn('update-none');
-  await onDevice(page, (device) => device.foreground());
 });
 
 test('the settings show an update again that was put off', async () => {
@@ -61,4 +60,21 @@ test('the settings show an update again that was put off', async () => {
   await restarted.getByRole('tab', { name: 'More' }).click();
   await shows(restarted, 'Version 1.3.0 is available');
   expect(await restarted.getByRole('button', { name: 'Later' }).count()).toBe(0);
+});
+
+test('an incident of the service stands above every page without covering the way back, and leads to the home tab', async () => {
+  turn('update-none');
+  turn('incident-start');
+  await stage.newPhone({ width: 320, height: 600 });
+  const page = await readyPhone(stage);
+  const note = page.getByRole('button', { name: /^Проверяем, почему/ });
+  await onDevice(page, (device) => device.openLink('zavoruzazu://help'));
+  await note.waitFor();
+  await page.getByRole('button', { name: 'Back' }).click();
+  await shows(page, 'Ready to connect');
+  await note.waitFor({ state: 'detached' });
+
+  await page.getByRole('tab', { name: 'More' }).click();
+  await note.click();
+  await shows(page, 'Ready to connect');
 });

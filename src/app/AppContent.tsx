@@ -1,8 +1,10 @@
 import { createElement, useEffect } from 'react';
 import { deviceInfo } from '@/platform/deviceInfo';
+import { SafeAreaBelow } from '@/platform/safeArea';
 import { StatusBar } from '@/platform/statusBar';
 import { useAuth } from '@/session/useAuth';
 import { useTheme } from '@/ui/theme';
+import { topRoom } from '@/ui/topRoom';
 import { InterimView } from './BootSplashGate';
 import {
   NetworkSwitchWatcherBridge,
@@ -66,12 +68,15 @@ function PairingApproval() {
 
 /** The code of this and the next one is loaded only now, so that the start doesn't wait for it. */
 function Interface() {
+  const height = useStore(topRoom);
   if (isTV) {
     const module = require('@/screens/tv/AndroidTvApp') as typeof import('@/screens/tv/AndroidTvApp');
     return createElement(module.AndroidTvApp);
   }
   const { AppNavigator } = require('./AppNavigator') as typeof import('./AppNavigator');
-  return createElement(AppNavigator, { onReady: reportReady });
+  return (
+    <SafeAreaBelow height={height}>{createElement(AppNavigator, { onReady: reportReady })}</SafeAreaBelow>
+  );
 }
 
 function Overlays() {

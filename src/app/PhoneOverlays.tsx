@@ -1,6 +1,7 @@
 import { EngagementHost } from '@/screens/engagement/EngagementHost';
 import { useTheme } from '@/ui/theme';
 import { ApkUpdatePrompt } from './ApkUpdatePrompt';
+import { AppStatusBanner } from './AppStatusBanner';
 import { ForceUpdateGate } from './ForceUpdateGate';
 import { OfflineBanner } from './OfflineBanner';
 import { StatusBarScrim } from './StatusBarScrim';
@@ -12,6 +13,7 @@ export function PhoneOverlays() {
     <>
       <StatusBarScrim color={theme.background} />
       <OfflineBanner />
+      <AppStatusBanner />
       <ApkUpdatePrompt />
       <ForceUpdateGate />
       <EngagementHost />

@@ -1,11 +1,13 @@
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from '@/platform/safeArea';
+import { useStore } from '@/tools/store';
+import { topRoom } from '@/ui/topRoom';
 
-/** Keeps the clock and battery readable over whatever scrolls beneath them. */
+/** Keeps the clock, the battery and the notes below them readable over whatever scrolls beneath. */
 export function StatusBarScrim({ color }: { color: string }) {
-  const { top } = useSafeAreaInsets();
-  if (top <= 0) return null;
-  return <View style={[styles.scrim, { height: top, backgroundColor: color }]} />;
+  const height = useSafeAreaInsets().top + useStore(topRoom);
+  if (height <= 0) return null;
+  return <View style={[styles.scrim, { height, backgroundColor: color }]} />;
 }
 
 const styles = StyleSheet.create({

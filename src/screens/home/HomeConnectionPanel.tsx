@@ -2,9 +2,11 @@ import { useState, type ComponentProps, type ReactNode } from 'react';
 import { StyleSheet, View, type LayoutChangeEvent, type ViewStyle } from 'react-native';
 import { useWindowMetrics } from '@/platform/appearance';
 import { Text } from '@/platform/text';
+import { useStore } from '@/tools/store';
 import { CRBigToggle } from '@/ui/CRBigToggle';
 import { useRedesignTokens } from '@/ui/redesign';
 import { FONT_SCALE, Fonts } from '@/ui/tokens';
+import { topRoom } from '@/ui/topRoom';
 
 interface HomeConnectionPanelProps {
   status: string;
@@ -75,9 +77,11 @@ function useNewsRoom(children: ReactNode, isBusy: boolean): { view: ReactNode; h
 /** Higher windows give the panel room, so that the page doesn't huddle at their top edge. */
 function useRoomAround(hasNews: boolean): ViewStyle {
   const { height, fontScale } = useWindowMetrics();
+  const taken = useStore(topRoom);
   const spare = (height - 600 * fontScale) * 0.3;
   return {
-    marginTop: clamp(spare - 20, 12, 140),
+    // A note that appears above the page leaves the toggle where it is, as far as there is room.
+    marginTop: Math.max(12, clamp(spare - 20, 12, 140) - taken),
     // News below the hint takes the room there first, and moves the cards only by what it needs more.
     marginBottom: hasNews ? 20 : clamp(spare, 20, 140),
   };

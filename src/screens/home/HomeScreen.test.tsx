@@ -153,13 +153,15 @@ test('a tunnel that does not stop is not passed over in silence', async () => {
 });
 
 test('a user whose access has ended reads what is wrong and what to do', async () => {
-  await open(account({ isActive: false, status: 'expired', expiresAt: '2025-01-01T00:00:00Z' }));
+  const { route } = await open(
+    account({ isActive: false, status: 'expired', expiresAt: '2025-01-01T00:00:00Z' }),
+  );
   screen.getByText('No subscription');
   screen.getByText('Choose a plan');
   screen.getByText('Choose a plan to connect.');
   expect(screen.queryByText('Ready to connect')).toBeNull();
   await user.press(toggle());
-  screen.getByRole('alert', { name: 'Choose a plan to connect.' });
+  expect(route()?.name).toBe('Plans');
   expect(simulated.vpn.controls.calls.map(({ operation }) => operation)).not.toContain('connect');
 });
 
