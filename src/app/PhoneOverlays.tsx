@@ -1,4 +1,5 @@
 import { EngagementHost } from '@/screens/engagement/EngagementHost';
+import { CrashBoundary } from '@/screens/shared/CrashBoundary';
 import { useTheme } from '@/ui/theme';
 import { ApkUpdatePrompt } from './ApkUpdatePrompt';
 import { AppStatusBanner } from './AppStatusBanner';
@@ -16,7 +17,10 @@ export function PhoneOverlays() {
       <AppStatusBanner />
       <ApkUpdatePrompt />
       <ForceUpdateGate />
-      <EngagementHost />
+      {/* What it draws comes from the service: the application goes on without it. */}
+      <CrashBoundary>
+        <EngagementHost />
+      </CrashBoundary>
     </>
   );
 }

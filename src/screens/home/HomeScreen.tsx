@@ -179,8 +179,10 @@ export function HomeScreen() {
           },
         ]}
       >
-        <InAppSlot surface="inline_banner" style={styles.message} />
-        <InAppSlot surface="home_card" style={styles.message} />
+        <CrashBoundary>
+          <InAppSlot surface="inline_banner" style={styles.message} />
+          <InAppSlot surface="home_card" style={styles.message} />
+        </CrashBoundary>
         <HomeHeader streak={streak} inbox={inbox} />
         <View style={twoPanes ? styles.panes : undefined}>
           <HomeConnectionPanel

@@ -1,0 +1,125 @@
+import type { Page } from 'playwright-core';
+import { latestAccount, turnSwitch } from '../backend/switches';
+import { until } from '../src/tools/testUntil';
+import { onDevice, Stage } from './device';
+import { readyPhone, shows, toggle } from './home';
+
+let stage: Stage;
+beforeAll(async () => {
+  stage = await Stage.set();
+});
+afterAll(() => stage.strike());
+beforeEach(async () => {
+  turnSwitch(stage.backend.state, 'messages-clear');
+  stage.backend.state.reported.engagement = [];
+  await stage.newPhone();
+});
+
+/** From the moment when somebody is signed in. */
+const FIRST_CHECK_MS = 4000;
+const press = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true }).last().click();
+const isGone = (page: Page, text: string) => page.getByText(text).waitFor({ state: 'detached' });
+const offer = (surface: string, title: string, content: object = {}) =>
+  stage.backend.state.control.messages.push({ key: title, surface, content: { title, ...content } });
+const reported = () => stage.backend.state.reported.engagement;
+
+test('a survey waits for the tunnel and follows the answers; a happy one leads to the store', async () => {
+  const page = await readyPhone(stage);
+  turnSwitch(stage.backend.state, 'survey-branching');
+  await onDevice(page, ({ vpn }) => vpn.configure({ latencyMs: 6000 }));
+  await toggle(page);
+  await page.waitForTimeout(FIRST_CHECK_MS + 500);
+  await shows(page, 'Connecting…');
+  expect(await page.getByText('Question 1 of 6').count()).toBe(0);
+  await shows(page, 'Tap to disconnect');
+  await shows(page, 'Question 1 of 6');
+
+  await page.getByRole('radio', { name: 'Нет' }).click();
+  await press(page, 'Next');
+  await shows(page, 'Что мешает?');
+  turnSwitch(stage.backend.state, 'survey-on');
+  await press(page, 'Close');
+
+  await shows(page, 'Оцените приложение');
+  await page.getByRole('radio', { name: '5' }).click();
+  await press(page, 'Next');
+  await page.getByRole('textbox').fill('A dark icon');
+  await press(page, 'Submit response');
+  await isGone(page, 'Чего не хватает?');
+  await press(page, 'Rate');
+  await until(() => reported().length === 9);
+  expect(reported().map(({ event, answer, review }) => event ?? answer ?? review)).toEqual([
+    'shown',
+    { value: 'no' },
+    'dismissed',
+    'shown',
+    { value: 5 },
+    { value: 'A dark icon' },
+    'completed',
+    'shown',
+    'rated',
+  ]);
+});
+
+test('a message stands on each surface, one window at a time, and is over once it was answered', async () => {
+  offer('inline_banner', 'Works tonight');
+  offer('home_card', 'New servers', {
+    dismissible: false,
+    primary: { label: 'Read', deep_link: 'zavoruzazu://help' },
+  });
+  offer('toast', 'Three days in a row', { primary: { label: 'More', target: 'About' } });
+  offer('bottom_sheet', 'A month for a friend', { secondary: { label: 'Later' } });
+  offer('fullscreen', 'New terms', { dismissible: false, primary: { label: 'Understood' } });
+  const page = await readyPhone(stage);
+  await shows(page, 'A month for a friend');
+  expect(await page.getByText('New terms').count()).toBe(0);
+  await press(page, 'Later');
+  await shows(page, 'New terms');
+  await onDevice(page, (device) => device.back());
+  await press(page, 'Understood');
+  await page.getByRole('button', { name: 'Three days in a row' }).click();
+  await shows(page, 'Version 1.2.10');
+  await press(page, 'Back');
+  await press(page, 'Close');
+  await isGone(page, 'Works tonight');
+  await press(page, 'Read');
+  await shows(page, 'Help');
+
+  await page.reload();
+  await shows(page, 'Ready to connect');
+  await page.waitForTimeout(FIRST_CHECK_MS + 1000);
+  for (const { key } of stage.backend.state.control.messages) {
+    expect(await page.getByText(String(key)).count()).toBe(0);
+  }
+  expect(reported().filter(({ event }) => event === 'shown')).toHaveLength(5);
+});
+
+test('who signs in meanwhile sees nothing that was meant for the account before', async () => {
+  const { state } = stage.backend;
+  const page = await readyPhone(stage);
+  offer('home_card', 'For the guest');
+  await shows(page, 'For the guest');
+  let release = () => {};
+  const answerAfter = new Promise<void>((resolve) => (release = resolve));
+  turnSwitch(state, 'survey-on');
+  state.control.faults.push({ path: '/surveys/active/', answerAfter });
+  await toggle(page);
+  await shows(page, 'Tap to disconnect');
+  await until(() => state.control.faults.length === 0);
+  turnSwitch(state, 'messages-clear');
+
+  await page.getByRole('tab', { name: 'Account' }).click();
+  await press(page, 'Sign in');
+  await page.getByLabel('Email', { exact: true }).fill('next@example.org');
+  await press(page, 'Get code');
+  await page.locator('input[inputmode=numeric]').fill(state.control.emailCode);
+  await press(page, 'Sign in');
+  await shows(page, 'Owner');
+  release();
+  await page.getByRole('tab', { name: 'Protection' }).click();
+  await page.waitForTimeout(500);
+  expect(latestAccount(state)!.email).toBe('next@example.org');
+  expect(await page.getByText('For the guest').count()).toBe(0);
+  expect(await page.getByText('Оцените приложение').count()).toBe(0);
+});

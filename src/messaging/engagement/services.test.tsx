@@ -1,0 +1,40 @@
+import { render } from '@testing-library/react-native';
+import { rootNavigationRef } from '@/navigation/navigate';
+import { ModalWindow } from '@/platform/modal';
+import { vpnMachine } from '@/vpn/vpnMachine';
+import { engagementServices, isVpnBusy } from './services';
+
+afterEach(() => jest.restoreAllMocks());
+
+test.each([
+  ['Home', false],
+  ['SupportChat', false],
+  ['Checkout', true],
+  ['PaymentWebView', true],
+  ['AccountAccess', true],
+  ['AccountDeletion', true],
+])('at the screen %s the user is left alone: %s', (name, isBusy) => {
+  jest.spyOn(rootNavigationRef, 'isReady').mockReturnValue(true);
+  jest.spyOn(rootNavigationRef, 'getCurrentRoute').mockReturnValue({ key: name, name } as never);
+  expect(engagementServices.isUserBusy()).toBe(isBusy);
+});
+
+test('another window comes first', () => {
+  const { unmount } = render(<ModalWindow onRequestClose={() => undefined}>{null}</ModalWindow>);
+  expect(engagementServices.isUserBusy()).toBe(true);
+  unmount();
+  expect(engagementServices.isUserBusy()).toBe(false);
+});
+
+test.each([
+  [{ state: 'connected' }, false],
+  [{ state: 'error' }, false],
+  [{ state: 'loading_config' }, true],
+  [{ state: 'disconnecting' }, true],
+  [{ state: 'idle', isStarting: true }, true],
+  [{ state: 'idle', reconnectScheduledAt: 1 }, true],
+])('a connection of %j keeps the user busy: %s', (snapshot, isBusy) => {
+  const idle = vpnMachine.getSnapshot();
+  jest.spyOn(vpnMachine, 'getSnapshot').mockReturnValue({ ...idle, ...snapshot } as typeof idle);
+  expect(isVpnBusy()).toBe(isBusy);
+});
