@@ -28,6 +28,8 @@ export interface AdaptiveModalProps {
   maxWidth?: number;
   accessibilityLabel?: string;
   scrollable?: boolean;
+  /** Stays in sight below what scrolls. */
+  footer?: ReactNode;
   /** Once after each close, when the window is gone and the screen behind has settled. */
   onClosed?: () => void;
 }
@@ -142,6 +144,7 @@ function ModalArea(props: ModalAreaProps) {
           ) : (
             children
           )}
+          {props.footer}
         </Animated.View>
       </View>
     </View>

@@ -16,16 +16,19 @@ export function InAppBanner({ message, onFinished, style }: InAppBannerProps) {
   const { content } = message;
   const { primary, secondary } = content;
   const { dismiss, activate } = useInAppActions(message, onFinished);
+  const beside = content.dismissible && styles.besideClose;
   return (
     <CRCard padding={14} style={[styles.banner, style]}>
       <MessageIcon text={content.icon} name="info" size={32} />
       <View style={styles.texts}>
         {content.title ? (
-          <CRText strong tone="primary">
+          <CRText strong tone="primary" style={beside}>
             {content.title}
           </CRText>
         ) : null}
-        {content.body ? <CRText style={styles.detail}>{content.body}</CRText> : null}
+        {content.body ? (
+          <CRText style={[styles.detail, !content.title && beside]}>{content.body}</CRText>
+        ) : null}
         {primary || secondary ? (
           <View style={styles.links}>
             {primary ? (
@@ -35,7 +38,7 @@ export function InAppBanner({ message, onFinished, style }: InAppBannerProps) {
           </View>
         ) : null}
       </View>
-      {content.dismissible ? <CloseButton onPress={dismiss} /> : null}
+      {content.dismissible ? <CloseButton onPress={dismiss} style={styles.close} /> : null}
     </CRCard>
   );
 }
@@ -43,6 +46,8 @@ export function InAppBanner({ message, onFinished, style }: InAppBannerProps) {
 const styles = StyleSheet.create({
   banner: { flexDirection: 'row', alignItems: 'flex-start', gap: 12 },
   texts: { flex: 1, gap: 2 },
+  close: { position: 'absolute', top: 14, end: 14 },
+  besideClose: { paddingEnd: 36 },
   detail: { fontSize: 13, lineHeight: 18 },
   links: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 16, marginBottom: -10 },
 });

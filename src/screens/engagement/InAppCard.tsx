@@ -29,10 +29,11 @@ export function InAppCard({ message, onFinished, style }: InAppCardProps) {
               {content.title}
             </CRText>
           ) : null}
-          {content.body ? <CRText>{content.body}</CRText> : null}
+          {content.title ? null : <CRText>{content.body}</CRText>}
         </View>
         {content.dismissible ? <CloseButton onPress={dismiss} /> : null}
       </View>
+      {content.title && content.body ? <CRText>{content.body}</CRText> : null}
       {primary || secondary ? (
         <View style={styles.buttons}>
           {primary ? (
@@ -60,8 +61,8 @@ export function InAppCard({ message, onFinished, style }: InAppCardProps) {
 
 const styles = StyleSheet.create({
   card: { gap: 12 },
-  row: { flexDirection: 'row', alignItems: 'flex-start', gap: 12 },
-  texts: { flex: 1, gap: 2 },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  texts: { flex: 1 },
   title: { fontSize: 16, lineHeight: 22, fontWeight: '700', fontFamily: Fonts.bodySemibold },
   buttons: { flexDirection: 'row', gap: 8 },
   button: { flex: 1 },

@@ -28,6 +28,16 @@ export function InAppMessageView({ message, onFinished }: InAppMessageViewProps)
       scrollable
       accessibilityLabel={label}
       onClose={dismiss}
+      footer={
+        primary || secondary ? (
+          <View style={styles.buttons}>
+            {primary ? <CRButton title={primary.label} onPress={() => activate(primary)} /> : null}
+            {secondary ? (
+              <CRButton kind="ghost" size="md" title={secondary.label} onPress={() => activate(secondary)} />
+            ) : null}
+          </View>
+        ) : null
+      }
     >
       <View style={styles.content}>
         <View style={styles.top}>
@@ -36,16 +46,12 @@ export function InAppMessageView({ message, onFinished }: InAppMessageViewProps)
           {isDialog && content.dismissible ? <CloseButton size={40} onPress={dismiss} /> : null}
         </View>
         <MessageImage url={content.image_url} height={168} label={label} />
-        {content.title ? <CRTitle heading>{content.title}</CRTitle> : null}
-        {content.body ? <CRText style={styles.body}>{content.body}</CRText> : null}
-        {primary || secondary ? (
-          <View style={styles.buttons}>
-            {primary ? <CRButton title={primary.label} onPress={() => activate(primary)} /> : null}
-            {secondary ? (
-              <CRButton kind="ghost" size="md" title={secondary.label} onPress={() => activate(secondary)} />
-            ) : null}
-          </View>
+        {content.title ? (
+          <CRTitle heading size="sm">
+            {content.title}
+          </CRTitle>
         ) : null}
+        {content.body ? <CRText style={styles.body}>{content.body}</CRText> : null}
       </View>
     </AdaptiveModal>
   );
@@ -67,5 +73,5 @@ const styles = StyleSheet.create({
   content: { gap: 12 },
   top: { flexDirection: 'row', alignItems: 'flex-start', justifyContent: 'space-between' },
   body: { fontSize: 15, lineHeight: 22 },
-  buttons: { gap: 10, marginTop: 8 },
+  buttons: { gap: 10, marginTop: 20 },
 });

@@ -10,9 +10,10 @@ import { SvgIcon, type IconName } from '@/ui/SvgIcon';
 interface CloseButtonProps {
   onPress: () => void;
   size?: number;
+  style?: StyleProp<ViewStyle>;
 }
 
-export function CloseButton({ onPress, size = 26 }: CloseButtonProps) {
+export function CloseButton({ onPress, size = 26, style }: CloseButtonProps) {
   const { t } = useTranslation();
   const { sunken, inkSoft } = useRedesignTokens();
   return (
@@ -24,6 +25,7 @@ export function CloseButton({ onPress, size = 26 }: CloseButtonProps) {
       style={({ pressed }) => [
         styles.centred,
         { width: size, height: size, borderRadius: size / 2, backgroundColor: sunken },
+        style,
         pressed && styles.pressed,
       ]}
     >
@@ -115,6 +117,6 @@ export function MessageImage({ url, height, label }: MessageImageProps) {
 const styles = StyleSheet.create({
   centred: { alignItems: 'center', justifyContent: 'center' },
   pressed: { opacity: 0.7 },
-  textButton: { minHeight: 44, justifyContent: 'center' },
+  textButton: { minHeight: 44, maxWidth: '100%', justifyContent: 'center' },
   image: { width: '100%', borderRadius: 14 },
 });
