@@ -115,9 +115,8 @@ test('who signs in meanwhile sees nothing that was meant for the account before'
   await press(page, 'Get code');
   await page.locator('input[inputmode=numeric]').fill(state.control.emailCode);
   await press(page, 'Sign in');
-  await shows(page, 'Owner');
+  await shows(page, 'Hi, next');
   release();
-  await page.getByRole('tab', { name: 'Protection' }).click();
   await page.waitForTimeout(500);
   expect(latestAccount(state)!.email).toBe('next@example.org');
   expect(await page.getByText('For the guest').count()).toBe(0);

@@ -4,6 +4,7 @@ import type { RemoteAppConfig } from '@/api/endpoints/telemetry';
 import { BUILD_ENV } from '@/core/config';
 import { openExternal } from '@/core/openExternal';
 import { useTranslation } from '@/i18n/useTranslation';
+import { useCountedWindow } from '@/platform/modal/openWindows';
 import { useSafeAreaInsets } from '@/platform/safeArea';
 import { useAppConfigQuery } from '@/queries/appConfig';
 import { RecoveryActions } from '@/screens/shared/RecoveryActions';
@@ -39,6 +40,8 @@ function Gate({ config }: { config: RemoteAppConfig }) {
   const { paper } = useRedesignTokens();
   const { top, bottom } = useSafeAreaInsets();
   const update = useApkUpdate();
+  // Nobody is asked anything over it.
+  useCountedWindow();
   const updatesItself = apkUpdater.isSupported && config.distribution_channel !== 'store';
   return (
     <View aria-modal style={[styles.gate, { backgroundColor: paper }]}>
