@@ -1,5 +1,6 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react-native';
 import { Alert } from 'react-native';
+import { pollPaymentStatus } from '@/commerce/checkout';
 import { enterAs, shopForTests } from '@/commerce/testPurchase';
 import { storage } from '@/core/storage';
 import { rootNavigationRef } from '@/navigation/navigate';
@@ -78,6 +79,19 @@ test('what is shown is what is paid; renewal is only what the user chose', async
   await back();
   expect(routes()).toEqual(['Main']);
   expect(tracked('checkout_abandoned')).toEqual([]);
+});
+
+test('who comes back from the receipt does not stand before the pay button again', async () => {
+  const { routes } = await openCheckout(MONTH);
+  await pay('399');
+  await waitFor(() => expect(route()?.name).toBe('PaymentWebView'));
+  const [payment] = shop.payments();
+  await shop.pay(payment!.id);
+  await act(async () => {
+    await pollPaymentStatus(payment!.id);
+  });
+  await back();
+  expect(routes()).toEqual(['Main']);
 });
 
 test('an answer that got lost is looked for, not paid again', async () => {

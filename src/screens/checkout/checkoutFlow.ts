@@ -4,9 +4,11 @@ import {
   getPendingPurchase,
   resumePendingPurchase,
   settleOpenPayments,
+  SUBSCRIPTION_CHANGED_EVENT,
   type CheckoutResult,
   type PendingPurchase,
 } from '@/commerce/checkout';
+import { appEvents } from '@/core/events';
 import { storage } from '@/core/storage';
 import type { PaymentWebViewRouteParams, PaySuccessRouteParams } from '@/navigation/routes';
 import { analyticsService } from '@/telemetry/analyticsService';
@@ -25,6 +27,8 @@ interface Exits {
   toSuccess(params: PaySuccessRouteParams): void;
   /** The order's price is no longer true. */
   toNewPrices(order: CheckoutOrder): void;
+  /** The order has been paid for. */
+  leave(): void;
   say(textKey: string): void;
   sayFailure(code: string): void;
 }
@@ -44,6 +48,7 @@ export function createCheckoutFlow(checkoutSessionId: string, exits: Exits) {
   const isSameSession = storage.sameSession();
   let settling: Promise<boolean> | null = null;
   let isLeftForPayment = false;
+  let isPaid = false;
 
   async function readPending(): Promise<void> {
     try {
@@ -148,12 +153,14 @@ export function createCheckoutFlow(checkoutSessionId: string, exits: Exits) {
 
     /** The screen has come to the front: what was left open may have been paid or declined meanwhile. */
     refresh(): void {
+      // Whoever comes back from the receipt must not stand before the same button again.
+      if (isPaid) return exits.leave();
       void readPending();
-      const current = settleOpenPayments().then(async (isPaid) => {
-        if (isPaid) exits.sayFailure('PREVIOUS_SUCCEEDED');
+      const current = settleOpenPayments().then(async (wasPaid) => {
+        if (wasPaid) exits.sayFailure('PREVIOUS_SUCCEEDED');
         await readPending();
         if (settling === current) settling = null;
-        return isPaid;
+        return wasPaid;
       });
       settling = current;
     },
@@ -171,6 +178,12 @@ export function createCheckoutFlow(checkoutSessionId: string, exits: Exits) {
       const { result, request } = state.get().pending ?? {};
       if (result && request) goOn(result, paramsOf(request));
     },
+
+    /** Learns until the result is called that the payment has gone through on its page. */
+    open: () =>
+      appEvents.on(SUBSCRIPTION_CHANGED_EVENT, ({ reason }) => {
+        isPaid ||= isLeftForPayment && reason === 'payment_succeeded';
+      }),
 
     /** The screen closes. An order that went on to its payment isn't abandoned, even if the user came back. */
     close(order: CheckoutOrder): void {

@@ -32,6 +32,7 @@ export function useYooKassaPayment(order: CheckoutOrder, checkoutSessionId: stri
         if (routes[index - 1]?.name === 'Plans') navigation.goBack();
         else navigation.dispatch(StackActions.replace('Plans', { context, source }));
       },
+      leave: () => navigation.goBack(),
       say: (textKey) => showAlert(t('checkout.paymentError'), t(textKey)),
       sayFailure: (code) => {
         const text = t(paymentErrorKey(code));
@@ -41,6 +42,7 @@ export function useYooKassaPayment(order: CheckoutOrder, checkoutSessionId: stri
       },
     }),
   );
+  useEffect(() => flow.open(), [flow]);
   useFocusEffect(useCallback(() => flow.refresh(), [flow]));
   const close = useEffectEvent(() => flow.close(order));
   useEffect(() => () => close(), []);
