@@ -69,7 +69,14 @@ export function growthOffers(account: Account) {
       discount_percent: Math.round((savings_rub / (month * 12)) * 100),
       metadata: { savings_rub },
     },
-    { id: 'intro_year', ...yearly, amount_rub: year - 500, old_amount_rub: year, discount_percent: 17 },
+    {
+      id: 'intro_year',
+      ...yearly,
+      amount_rub: year / 2,
+      old_amount_rub: year,
+      per_month_rub: Math.round(year / 24),
+      discount_percent: 50,
+    },
     { id: 'addon_3gb', kind: 'traffic_addon', period_id: 'addon', amount_rub: 79, devices: 1 },
   ];
   if (account.plan.period && account.plan.period.days < 365) {

@@ -29,6 +29,7 @@ export const SCREENS: { readonly [name in BuiltScreen]: () => ComponentType } = 
   Support: () => require('@/screens/support/SupportScreen').SupportScreen,
   SupportChat: () => require('@/screens/support/SupportChatScreen').SupportChatScreen,
   PayHistory: () => require('@/screens/account/PayHistoryScreen').PayHistoryScreen,
+  GrowthOffer: () => require('@/screens/checkout/storePaymentRoutes').GrowthOfferRoute,
   Plans: () => require('@/screens/checkout/storePaymentRoutes').SubscriptionPlansRoute,
   Checkout: () => require('@/screens/checkout/storePaymentRoutes').SubscriptionCheckoutRoute,
   PaymentWebView: () => require('@/screens/checkout/storePaymentRoutes').PaymentWebViewRoute,

@@ -131,6 +131,7 @@ export const BUILT_SCREENS = [
   'Support',
   'SupportChat',
   'PayHistory',
+  'GrowthOffer',
   'Plans',
   'Checkout',
   'PaymentWebView',

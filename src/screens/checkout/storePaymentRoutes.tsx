@@ -10,12 +10,14 @@ import { CRText } from '@/ui/CRText';
 import { CRTopBar } from '@/ui/CRTopBar';
 
 const SCREENS = {
+  offer: () => require('@/screens/plans/GrowthOfferScreen').GrowthOfferScreen,
   plans: () => require('@/screens/plans/PlansScreen').PlansScreen,
   checkout: () => require('./CheckoutScreen').CheckoutScreen,
   webview: () => require('./PaymentWebViewScreen').PaymentWebViewScreen,
 };
 
 /** The screens that sell access, for the navigator: what stands there depends on how this build may be paid. */
+export const GrowthOfferRoute = () => <StorePaymentRoute screen="offer" />;
 export const SubscriptionPlansRoute = () => <StorePaymentRoute screen="plans" />;
 export const SubscriptionCheckoutRoute = () => <StorePaymentRoute screen="checkout" />;
 export const PaymentWebViewRoute = () => <StorePaymentRoute screen="webview" />;

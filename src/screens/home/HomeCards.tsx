@@ -2,8 +2,10 @@ import { useNavigation } from '@react-navigation/native';
 import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { isRouteAvailable } from '@/navigation/routes';
-import type { Location } from '@/core/records';
+import type { Location, Subscription, SubscriptionAccess } from '@/core/records';
 import { useTranslation } from '@/i18n/useTranslation';
+import { useStorePaymentPolicy } from '@/queries/useStorePaymentPolicy';
+import { formatOfferCountdown, useFirstMonthOffer } from '@/screens/shared/useFirstMonthOffer';
 import { useAuth } from '@/session/useAuth';
 import { useUpsellState } from '@/session/upsell';
 import { CRButton } from '@/ui/CRButton';
@@ -64,7 +66,7 @@ export function HomeCards({ location, isAutomatic, isChoosing }: HomeCardsProps)
         isSyncing ? (
           <TrafficSkeleton />
         ) : (
-          <TrafficCard subscription={subscription} access={access} />
+          <FreeTraffic subscription={subscription} access={access} />
         )
       ) : null}
       <LocationCard
@@ -80,6 +82,27 @@ export function HomeCards({ location, isAutomatic, isChoosing }: HomeCardsProps)
         resetText={subscription?.trafficResetAt ?? 'current'}
       />
     </View>
+  );
+}
+
+/** Alone with its countdown, which draws it anew each second. */
+function FreeTraffic({ subscription, access }: { subscription: Subscription; access: SubscriptionAccess }) {
+  const { canUseYooKassa } = useStorePaymentPolicy();
+  const isRunningOut = subscription.trafficWarning80 === true || subscription.trafficExhausted === true;
+  const discount = useFirstMonthOffer('home_traffic', canUseYooKassa && isRunningOut);
+  return (
+    <TrafficCard
+      subscription={subscription}
+      access={access}
+      firstMonthOffer={
+        discount
+          ? {
+              discountPercent: discount.offer.discountPercent,
+              remaining: formatOfferCountdown(discount.remainingMs),
+            }
+          : undefined
+      }
+    />
   );
 }
 

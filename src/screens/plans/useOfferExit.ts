@@ -1,0 +1,25 @@
+import { useNavigation, usePreventRemove } from '@react-navigation/native';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+
+/** Keeps a screen open for its first seconds. The result tells whether it may be closed, and opens the way out. */
+export function useOfferExit(delaySeconds: number) {
+  const navigation = useNavigation();
+  const [canClose, setCanClose] = useState(!(delaySeconds > 0));
+  const isLeaving = useRef(false);
+  useEffect(() => {
+    if (canClose) return;
+    const timer = setTimeout(() => setCanClose(true), delaySeconds * 1000);
+    return () => clearTimeout(timer);
+  }, [canClose, delaySeconds]);
+  useLayoutEffect(() => navigation.setOptions({ gestureEnabled: canClose }), [navigation, canClose]);
+  usePreventRemove(!canClose, ({ data }) => {
+    if (isLeaving.current) navigation.dispatch(data.action);
+  });
+  return {
+    canClose,
+    /** Before the screen itself leads on. */
+    allowLeaving: () => {
+      isLeaving.current = true;
+    },
+  };
+}
