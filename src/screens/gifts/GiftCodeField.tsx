@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
 import { LeftToRight } from '@/platform/layoutDirection';
@@ -8,7 +9,7 @@ import { CRText } from '@/ui/CRText';
 import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
 import { Fonts, radius, sizes } from '@/ui/tokens';
-import { EMPTY_GIFT_CODE } from './giftCode';
+import { caretAfterEdit, EMPTY_GIFT_CODE } from './giftCode';
 
 /** Enough for a message with a whole link. */
 const MAX_INPUT = 512;
@@ -26,6 +27,12 @@ interface GiftCodeFieldProps {
 export function GiftCodeField({ value, message, isValid, onChange, onClear, onSubmit }: GiftCodeFieldProps) {
   const { t } = useTranslation();
   const { accent, card, danger, good, ink, inkDim, lineStrong } = useRedesignTokens();
+  // Moved dashes would send the caret to the end, and the next letter with it.
+  const [caret, setCaret] = useState<number>();
+  const change = (typed: string) => {
+    setCaret(caretAfterEdit(value, typed));
+    onChange(typed);
+  };
   const borderColor = message ? danger : isValid ? good : lineStrong;
   return (
     <View style={styles.group}>
@@ -33,7 +40,9 @@ export function GiftCodeField({ value, message, isValid, onChange, onClear, onSu
       <LeftToRight style={[styles.frame, { backgroundColor: card, borderColor }]}>
         <TextInput
           value={value}
-          onChangeText={onChange}
+          onChangeText={change}
+          selection={caret === undefined ? undefined : { start: caret, end: caret }}
+          onSelectionChange={() => setCaret(undefined)}
           onSubmitEditing={onSubmit}
           aria-label={t('gifts.codeInputA11y')}
           placeholder="CRVT-XXXX-XXXX-XXXX-XXXX"

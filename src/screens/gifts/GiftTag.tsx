@@ -11,7 +11,6 @@ import { CRChip } from '@/ui/CRChip';
 import { CREyebrow } from '@/ui/CREyebrow';
 import { triggerHaptic } from '@/ui/haptics';
 import { useRedesignTokens } from '@/ui/redesign';
-import { useLargeText } from '@/ui/textScaling';
 import { FONT_SCALE, Fonts, radius } from '@/ui/tokens';
 
 const COPIED_MS = 1800;
@@ -26,7 +25,6 @@ interface GiftTagProps {
 export function GiftTag({ order, code, isReady }: GiftTagProps) {
   const { t } = useTranslation();
   const { accent, card, ink, lineStrong } = useRedesignTokens();
-  const isLarge = useLargeText();
   const { isCopied, copy } = useCopy(code);
 
   const share = () => {
@@ -56,7 +54,7 @@ export function GiftTag({ order, code, isReady }: GiftTagProps) {
         </Text>
       </LeftToRight>
       {isReady ? (
-        <View style={[styles.actions, isLarge && styles.stacked]}>
+        <View style={styles.actions}>
           <CRButton
             kind="soft"
             icon={isCopied ? 'check' : 'copy'}
@@ -90,7 +88,7 @@ const styles = StyleSheet.create({
   tag: { gap: 16, padding: 14, borderRadius: radius.lg, borderWidth: 1.5, borderStyle: 'dashed' },
   caption: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 12 },
   code: { fontSize: 19, lineHeight: 28, fontFamily: Fonts.monoBold, textAlign: 'center' },
-  actions: { flexDirection: 'row', gap: 10 },
-  stacked: { flexDirection: 'column' },
-  action: { flex: 1 },
+  // Longer words than the English ones take a line each.
+  actions: { flexDirection: 'row', flexWrap: 'wrap', gap: 10 },
+  action: { flexGrow: 1 },
 });

@@ -1,4 +1,4 @@
-import { normalizeGiftCode, parseGiftCodeInput } from './giftCode';
+import { caretAfterEdit, normalizeGiftCode, parseGiftCodeInput } from './giftCode';
 
 const CODE = 'CRVT-ABCD-EFGH-JKLM-2345';
 const LINK = `https://corvath.example/gift#token=${CODE}`;
@@ -36,4 +36,14 @@ test.each([
     complete: false,
     hasAmbiguousCharacters,
   });
+});
+
+test.each([
+  ['CRVT-ABCD-EFG', 'CRVT-ABCD-EFGH', undefined],
+  // One letter goes, one comes, and one behind which a dash stands.
+  ['CRVT-ABCD-EFGH', 'CRVT-ACD-EFGH', 6],
+  ['CRVT-ACDE-FGH', 'CRVT-ABCDE-FGH', 7],
+  ['CRVT-ABCD-EFGH', 'CRVT-ABCDEFGH', 9],
+])('the caret stays where %j became %j', (before, typed, caret) => {
+  expect(caretAfterEdit(before, typed)).toBe(caret);
 });

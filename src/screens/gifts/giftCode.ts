@@ -47,3 +47,10 @@ export function extractToken(text: string): string {
     return value;
   }
 }
+
+/** Where the caret belongs after an edit within the code; undefined at its end, where it goes by itself. */
+export function caretAfterEdit(before: string, typed: string): number | undefined {
+  let kept = 0;
+  while (kept < Math.min(before.length, typed.length) && before.at(-1 - kept) === typed.at(-1 - kept)) kept++;
+  return kept === 0 ? undefined : parseGiftCodeInput(typed.slice(0, -kept)).formatted.length;
+}
