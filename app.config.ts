@@ -6,6 +6,9 @@ import { withTvLauncher } from './scripts/tvLauncher';
 import { ALLOWED_PAYMENT_APP_SCHEMES } from './src/commerce/bankSchemes';
 import { APPLICATION_ID, URL_SCHEME } from './src/core/constants';
 
+/** Google's settings of the push and crash services. A build without them has neither. */
+const googleServicesFile = process.env.GOOGLE_SERVICES_FILE;
+
 const config: ExpoConfig = {
   name: 'Corvath VPN',
   slug: 'corvath-vpn',
@@ -17,6 +20,7 @@ const config: ExpoConfig = {
   platforms: ['android', 'web'],
   android: {
     package: APPLICATION_ID,
+    ...(googleServicesFile && { googleServicesFile }),
     versionCode: Number(process.env.ANDROID_VERSION_CODE) || 1,
     // A restored phone would be taken for the one that was backed up, with its account.
     allowBackup: false,
@@ -39,6 +43,7 @@ const config: ExpoConfig = {
   web: { bundler: 'metro', output: 'single' },
   experiments: { reactCompiler: true },
   plugins: [
+    ...(googleServicesFile ? ['@react-native-firebase/app'] : []),
     // Built in, since a face loaded at run time has one weight: bold texts would be drawn in another face.
     [
       'expo-font',

@@ -56,6 +56,16 @@ test('an opened message leads where it says, once, and is reported once', async 
   await shows(started, 'Help');
   await started.getByRole('button', { name: 'Back' }).click();
   await shows(started, 'Ready to connect');
+
+  // The system's list of recent applications starts it with the same notification again.
+  await started.reload();
+  const isAsked = () =>
+    onDevice(started, ({ push }) =>
+      push.controls.calls.some((call) => call.operation === 'getLaunchMessage'),
+    );
+  await until(isAsked);
+  await started.waitForTimeout(500);
+  await shows(started, 'Ready to connect');
   expect(stage.backend.state.reported.openedPushes).toEqual([{ log_id: '1' }, { log_id: '2' }]);
 });
 

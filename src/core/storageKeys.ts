@@ -33,6 +33,8 @@ export const DEVICE_KEYS = {
   deepLinkConnectLocationId: '@corvath:deep_link_connect_location_id',
   pendingGiftCode: '@corvath:pending_gift_code',
   pendingPushPayload: '@corvath:pending_push_payload',
+  /** The message whose notification started the application last. */
+  launchPushId: '@corvath:launch_push_id',
   /** Its payment may still be open, and a second attempt must not pay again. */
   giftCheckoutAttemptPrefix: '@corvath:gift_checkout_attempt',
 

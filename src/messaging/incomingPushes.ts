@@ -1,3 +1,4 @@
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { isActionLink } from '@/navigation/deepLinks';
 import { pushMessaging } from '@/platform/pushMessaging';
 import { PAYMENT_HISTORY_QUERY_KEY, queryClient, SUPPORT_TICKETS_QUERY_KEY } from '@/queries/queryClient';
@@ -37,7 +38,7 @@ export function followPushMessages(refreshSubscription: RefreshSubscription): ()
   };
 
   const start = async () => {
-    launchMessage ??= pushMessaging.getLaunchMessage().catch(() => null);
+    launchMessage ??= readLaunchMessage().catch(() => null);
     const [waiting, tapped] = await Promise.all([consumePendingPushPayload(), launchMessage]);
     if (!isCurrent) return;
     launchMessage = Promise.resolve(null);
@@ -54,6 +55,20 @@ export function followPushMessages(refreshSubscription: RefreshSubscription): ()
     isCurrent = false;
     for (const stop of stops) stop();
   };
+}
+
+/**
+ * From its list of recent applications the system starts one just as it was started before, notification and all:
+ * days later the same message must lead nowhere.
+ */
+async function readLaunchMessage(): Promise<PushData | null> {
+  const message = await pushMessaging.getLaunchMessage();
+  const id = message && pushIdOf(message);
+  if (!id) return message;
+  const last = await storage.getString(APP_STORAGE_KEYS.launchPushId).catch(() => null);
+  if (last === id) return null;
+  await storage.setString(APP_STORAGE_KEYS.launchPushId, id).catch(() => undefined);
+  return message;
 }
 
 /** Nobody may have seen a waiting message: it must not turn today's tunnel on or off. */

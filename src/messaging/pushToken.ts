@@ -24,7 +24,7 @@ export async function registerFcmTokenWithBackend(): Promise<boolean> {
     if (!(await storage.getAuthToken())) return false;
     if (!(await syncPushPreferenceFromBackend()) || !isSameSession()) return false;
     await pushMessaging.enableAutoInit();
-    await giveUpTokenOfOthers(isSameSession);
+    await giveUpTokenOfOthers();
     const token = await getToken(isSameSession);
     if (!token) return false;
     const deviceId = await getDeviceId().catch(() => '');
@@ -61,7 +61,8 @@ export async function unregisterPushOnLogout(): Promise<void> {
 }
 
 /** The service may still send the messages of whoever was here before to the token that they had. */
-async function giveUpTokenOfOthers(isSameSession: () => boolean): Promise<void> {
+export async function giveUpTokenOfOthers(): Promise<void> {
+  const isSameSession = storage.sameSession();
   if ((await storage.getString(APP_STORAGE_KEYS.pushTokenIsOwn)) === 'true') return;
   await inOrder(() => (isSameSession() ? pushMessaging.deleteToken() : undefined));
   if (isSameSession()) await storage.setString(APP_STORAGE_KEYS.pushTokenIsOwn, 'true');
