@@ -7,6 +7,8 @@ export interface RemoteControl {
   accessTokenSeconds: number;
   refreshGraceSeconds: number;
   refuseRefresh: boolean;
+  /** Subscription links for other clients are still being made. */
+  linksPending: boolean;
   /** The code that every sign-in e-mail would carry. No e-mail is ever sent. */
   emailCode: string;
   appConfig: Record<string, unknown> & { feature_flags: Record<string, boolean> };
@@ -57,6 +59,7 @@ export function createRemoteControl(): RemoteControl {
     accessTokenSeconds: 900,
     refreshGraceSeconds: 60,
     refuseRefresh: false,
+    linksPending: false,
     emailCode: '424242',
     appConfig: {
       force_update: false,

@@ -44,6 +44,18 @@ export const SWITCHES: Record<string, Switch> = {
   'slots-free': plan('Device slots free', (account) => {
     account.devices = account.devices.filter((one) => !one.clientDeviceId?.startsWith('other-device-'));
   }),
+  'links-pending': service(
+    'Links for other apps',
+    'Still being prepared',
+    ({ control }) => (control.linksPending = true),
+    ({ control }) => control.linksPending,
+  ),
+  'links-ready': service(
+    'Links for other apps',
+    'Ready',
+    ({ control }) => (control.linksPending = false),
+    ({ control }) => !control.linksPending,
+  ),
   'deletion-completed': plan('Deletion completed', ({ deletion }) => {
     if (deletion) deletion.status = 'completed';
   }),

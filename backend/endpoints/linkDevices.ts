@@ -49,7 +49,9 @@ export function linkDeviceEndpoints(app: FastifyInstance, { state }: Backend): v
 }
 
 function connectRecord(state: BackendState, request: FastifyRequest, accountId: string, device: Device) {
-  const url = subscriptionLink(state, request, state.accounts.get(accountId)!);
+  const url = state.control.linksPending
+    ? `${request.protocol}://${request.host}/api/subscription/${device.id}/`
+    : subscriptionLink(state, request, state.accounts.get(accountId)!);
   return {
     device_id: device.id,
     platform: device.platform,

@@ -146,6 +146,9 @@ export function deviceSlotBlocker(session: Session): DeviceSlotBlocker {
     } else if (!key && previousKey) {
       running = null;
       session.set({ deviceLimitBlocker: null, deviceSlotChecking: false });
+    } else if (state.deviceLimitBlocker && fallbackLimit(state) !== fallbackLimit(before)) {
+      // Another plan may have room for this device.
+      void session.ensureDeviceSlot();
     }
   }
 

@@ -729,6 +729,20 @@ describe('the device slot', () => {
     expect(session.getValue().deviceLimitBlocker).toBeNull();
   });
 
+  test('is asked for again once the plan allows another number of devices', async () => {
+    const { session, services } = testSession();
+    start(session);
+    await settle();
+    services.deviceSlots.checkDeviceSlot.mockResolvedValue(FULL);
+    session.set({ user: ANN, subscription: subscription(), isAuthenticated: true, userRole: 'owner' });
+    await settle();
+    expect(session.getValue().deviceLimitBlocker).not.toBeNull();
+    services.deviceSlots.checkDeviceSlot.mockResolvedValue({ status: 'ok', deviceId: null });
+    session.set({ subscription: subscription({ maxDevices: 10 }) });
+    await settle();
+    expect(session.getValue().deviceLimitBlocker).toBeNull();
+  });
+
   const OTHERS = { status: 'limit', info: { ...FULL.info, devices: [{ id: 'other' }] } };
   const NO_ANSWER = { success: false, error: 'Network Error (/devices/tv/)' } as const;
   test.each([

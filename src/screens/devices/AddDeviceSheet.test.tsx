@@ -89,35 +89,22 @@ test('without an answer one device was made, the list is read anew, and the form
   screen.getByDisplayValue('x'.repeat(49));
 });
 
-test('a link is opened in a client, or found missing; one that is still prepared is asked for again', async () => {
-  await openSheet({ limitReached: false });
-  const pending = { manual: { subscription_url: 'https://corvath.example/api/subscription/7/' } };
-  backend.failNext({
-    path: '/web/devices/',
-    body: {
-      success: true,
-      data: { device: { id: '1', name: 'TV' }, connect: { ...pending, device_id: '1' } },
-    },
-  });
+test('a link that is still being prepared is asked for again, then opened in a client', async () => {
+  await openSheet();
+  backend.turn('links-pending');
   await fillLinkForm();
   await screen.findByText('Access is still being prepared');
-  const link = 'https://corvath.example/sub/abc';
-  const clients = [{ id: 'happ', name: 'Happ', connect_url: `happ://add/${link}`, download_url: '' }];
-  backend.failNext({
-    path: '/web/devices/1/connect/',
-    body: { success: true, data: { clients, manual: { subscription_url: link } } },
-  });
+  backend.turn('links-ready');
   await press('Check again');
   await screen.findByText('Open in Happ');
   simulated.world.foreignApps = false;
   await press('Open in Happ');
   screen.getByText("Couldn't open Happ. Install the app and tap again.");
   simulated.world.foreignApps = true;
-  await press('Open in Happ');
+  await press('Open in v2RayTun');
   expect(screen.queryByText(/^Couldn't open/)).toBeNull();
-  expect(simulated.world.openedLinks).toEqual(Array(2).fill(`happ://add/${link}`));
   await press('Copy link');
-  expect(simulated.world.copied).toBe(link);
+  expect(simulated.world.openedLinks.at(-1)).toBe(`v2raytun://import/${simulated.world.copied}`);
 });
 
 test('a full account names its limit; the plans open once the sheet has gone', async () => {

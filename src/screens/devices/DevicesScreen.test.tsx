@@ -59,6 +59,6 @@ test('a return to the front and a paid slot bring the list up to date', async ()
   getDevices.mockResolvedValue({ success: true, data: [PHONE] });
   act(() => appEvents.emit(EXTRA_DEVICE_PAID_EVENT, { paymentId: '1' }));
   screen.getByText('Slot added');
-  expect(refreshSubscription).toHaveBeenCalledTimes(1);
+  expect(refreshSubscription).toHaveBeenCalledWith({ force: true });
   await screen.findByText('Phone');
 });

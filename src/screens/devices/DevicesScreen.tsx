@@ -62,7 +62,7 @@ function DevicesOfAccount() {
     onPaid() {
       setAdding(false);
       setToast({ type: 'success', textKey: 'extraDevice.paid' });
-      refreshSubscription().catch(() => undefined);
+      refreshSubscription({ force: true }).catch(() => undefined);
       list.update();
     },
   });

@@ -62,7 +62,7 @@ export function HomeScreen() {
   const tokens = useRedesignTokens();
   const insets = useSafeAreaInsets();
   const layout = useHomeConnectionLayout();
-  const { refreshSubscription, initialSubscriptionSyncPending, subscription, deviceLimitBlocker } = useAuth();
+  const { refreshSubscription, initialSubscriptionSyncPending, subscription } = useAuth();
   const { hasVpnAccess } = useUpsellState();
   // What the device has stored about the account counts until the service has answered.
   const isAccountUnknown =
@@ -132,11 +132,6 @@ export function HomeScreen() {
     setWaiting(false);
     return first;
   };
-  /** Why a connect was refused. A slot may have been freed elsewhere meanwhile. */
-  const refusalOf = async () => {
-    deviceLimitBlocker?.refresh().catch(() => undefined);
-    return (await connectRefusal()) ?? 'common.tryLater';
-  };
   const pressToggle = async () => {
     if (!isKnown && !isBusy) return;
     const { isReconnectPending } = view;
@@ -150,7 +145,7 @@ export function HomeScreen() {
       isAutomatic,
       location: presented ?? waitForFirstChoice,
     });
-    if (answer === 'common.tryLater') setToast(t(await refusalOf()));
+    if (answer === 'common.tryLater') setToast(t((await connectRefusal()) ?? 'common.tryLater'));
     else if (answer) setToast(t(answer));
     if (answer === 'home.choosePlanToConnect' && isRouteAvailable('Plans')) navigation.navigate('Plans');
   };
