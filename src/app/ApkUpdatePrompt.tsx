@@ -1,12 +1,10 @@
 import { useEffect } from 'react';
-import { appState } from '@/platform/appState';
 import { useAppConfigQuery } from '@/queries/appConfig';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { AdaptiveModal } from '@/ui/AdaptiveModal';
 import { apkUpdater, useApkUpdate } from '@/updates/apkUpdater';
+import { followUpdates } from '@/updates/followUpdates';
 import { ApkUpdateBody } from './ApkUpdateBody';
-
-const FIRST_CHECK_MS = 4000;
 
 /** Looks for newer versions where no store does, and offers them. */
 export function ApkUpdatePrompt() {
@@ -37,17 +35,4 @@ export function ApkUpdatePrompt() {
       <ApkUpdateBody update={update} onLater={dismiss} />
     </AdaptiveModal>
   );
-}
-
-function followUpdates(): (() => void) | undefined {
-  if (!apkUpdater.isSupported) return;
-  const check = () => void apkUpdater.check();
-  const first = setTimeout(check, FIRST_CHECK_MS);
-  const unsubscribe = appState.subscribe((state) => {
-    if (state === 'active') check();
-  });
-  return () => {
-    clearTimeout(first);
-    unsubscribe();
-  };
 }

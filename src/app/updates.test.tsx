@@ -5,6 +5,7 @@ import { apiService } from '@/api/apiService';
 import type { RemoteAppConfig } from '@/api/endpoints/telemetry';
 import { simulated } from '@/platform/testing';
 import { queryClient } from '@/queries/queryClient';
+import { TvUpdate } from '@/screens/tv/TvUpdate';
 import { renderThemed, settle } from '@/ui/testing';
 import { apkUpdater } from '@/updates/apkUpdater';
 import { ApkUpdatePrompt } from './ApkUpdatePrompt';
@@ -70,6 +71,22 @@ test('a newer version is offered, can be put off, and is not closed while it com
   expect(screen.queryByRole('button', { name: 'Close' })).toBeNull();
   await press('Cancel');
   screen.getByRole('button', { name: 'Update' });
+});
+
+test('a TV offers it above its panels', async () => {
+  await draw(<TvUpdate />, {});
+  await act(() => apkUpdater.check({ force: true }));
+  screen.getByText('Version 9.0.0 is available');
+  updater.configure({
+    receive: (_, signal) =>
+      new Promise((__, reject) => signal.addEventListener('abort', () => reject(new Error('aborted')))),
+  });
+  await press('Update');
+  await act(async () => updater.progress({ received: 5.5 * 1_048_576, total: 15 * 1_048_576 }));
+  screen.getByText('5.5 of 15.0 MB');
+  await press('Cancel');
+  await press('Later');
+  expect(screen.queryByText('Version 9.0.0 is available')).toBeNull();
 });
 
 test.each<[string, RemoteAppConfig]>([

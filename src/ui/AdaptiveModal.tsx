@@ -270,8 +270,8 @@ const styles = StyleSheet.create({
   dialog: { borderRadius: radius.xl, padding: spacing.xl },
   sheet: { borderRadius: radius.xxl, paddingHorizontal: 20, paddingTop: 12, paddingBottom: 20 },
   // Reaches beyond its content, or it would cut off the ring around the control that has the focus.
-  scroll: { flexGrow: 0, flexShrink: 1, marginHorizontal: -4, marginBottom: -4 },
-  scrolled: { paddingHorizontal: 4, paddingBottom: 4 },
+  scroll: { flexGrow: 0, flexShrink: 1, marginHorizontal: -8, marginBottom: -8 },
+  scrolled: { paddingHorizontal: 8, paddingBottom: 8 },
   header: { height: 42, alignItems: 'center' },
   grabber: { width: 36, height: 4, borderRadius: 2, marginTop: 2 },
   // The circle alone is too small a target.

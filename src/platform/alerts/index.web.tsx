@@ -31,11 +31,12 @@ function AlertDialog({ alert }: { alert: PendingAlert }) {
   useLayoutEffect(() => {
     const element = dialog.current;
     element?.showModal();
-    // Closing gives the focus back, which only removing it doesn't.
     return () => element?.close();
   }, []);
   const colors = appearance.colorScheme() === 'dark' ? DARK : LIGHT;
   const answer = (button: AlertButton | undefined) => {
+    // The focus goes back at once: a control that gets it while React changes the page would not notice.
+    dialog.current?.close();
     queue.set((waiting) => waiting.filter((entry) => entry !== alert));
     button?.onPress?.();
   };

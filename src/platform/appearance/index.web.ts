@@ -9,7 +9,7 @@ const dark = window.matchMedia('(prefers-color-scheme: dark)');
 const still = window.matchMedia('(prefers-reduced-motion: reduce)');
 
 const colorScheme = (): ColorScheme =>
-  world.appearance.get().colorScheme ?? (dark.matches ? 'dark' : 'light');
+  world.appearance.get().colorScheme ?? (deviceInfo.isTV || dark.matches ? 'dark' : 'light');
 const reduceMotion = () => world.appearance.get().reduceMotion || still.matches;
 
 export const appearance: Appearance = {

@@ -6,6 +6,7 @@ import { useTheme } from '@/ui/tokens';
 import { TvSession } from './TvSession';
 import { TvSignIn } from './TvSignIn';
 import { TvText } from './TvText';
+import { TvUpdate } from './TvUpdate';
 
 /** The whole interface on a TV, in the place of the phone's screens. */
 export function AndroidTvApp() {
@@ -26,6 +27,7 @@ export function AndroidTvApp() {
             Android TV
           </TvText>
         </View>
+        <TvUpdate />
         <View style={styles.main}>
           <Content />
         </View>
@@ -46,7 +48,7 @@ function Content() {
 const styles = StyleSheet.create({
   // Some sets cut off the edges of the picture.
   page: { flexGrow: 1, alignItems: 'center', paddingHorizontal: 48, paddingVertical: 27 },
-  content: { flexGrow: 1, width: '100%', maxWidth: 1280, gap: 24 },
+  content: { flexGrow: 1, width: '100%', maxWidth: 1280, gap: 16 },
   brand: { flexDirection: 'row', alignItems: 'center', gap: 14 },
   wordmark: { flex: 1 },
   main: { flexGrow: 1, justifyContent: 'center' },

@@ -12,4 +12,4 @@ export function TvPanel({ children, style }: TvPanelProps) {
   return <View style={[styles.panel, { backgroundColor: theme.backgroundTertiary }, style]}>{children}</View>;
 }
 
-const styles = StyleSheet.create({ panel: { borderRadius: 24, padding: 24, gap: 14 } });
+const styles = StyleSheet.create({ panel: { borderRadius: 24, padding: 20, gap: 12 } });

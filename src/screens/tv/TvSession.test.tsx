@@ -1,0 +1,125 @@
+import { act, fireEvent, screen } from '@testing-library/react-native';
+import { apiService } from '@/api/apiService';
+import { subscriptionCache } from '@/catalogue/subscriptionCache';
+import { storage } from '@/core/storage';
+import { place } from '@/core/testing';
+import { simulated } from '@/platform/testing';
+import type { AuthContextValue } from '@/session/types';
+import { AuthContext } from '@/session/useAuth';
+import { renderThemed, settle } from '@/ui/testing';
+import { vpnMachine } from '@/vpn/vpnMachine';
+import { account } from '../testScreen';
+import { AndroidTvApp } from './AndroidTvApp';
+
+const LOCATIONS = [
+  place('de-1', 'DE'),
+  place('de-2', 'DE'),
+  place('fi-lte', 'FI', { isLte: true }),
+  place('se-1', 'SE', { isAvailable: false }),
+];
+
+const connect = jest.spyOn(vpnMachine, 'connect').mockResolvedValue(true);
+const getLocations = jest.spyOn(subscriptionCache, 'getLocations');
+
+jest.spyOn(apiService, 'startTvPairing').mockResolvedValue({ success: false });
+
+beforeEach(() => {
+  jest.useFakeTimers();
+  connect.mockClear();
+  getLocations.mockResolvedValue(LOCATIONS);
+});
+afterEach(() => jest.useRealTimers());
+
+async function show(session: Partial<AuthContextValue> = {}) {
+  const value = account(
+    { maxDevices: 5, deviceCount: 2 },
+    {
+      userRole: 'child',
+      deviceLimitBlocker: null,
+      ...session,
+    },
+  );
+  await renderThemed(
+    <AuthContext.Provider value={value}>
+      <AndroidTvApp />
+    </AuthContext.Provider>,
+  );
+  // The machine asks the tunnel whether it runs.
+  await act(() => vpnMachine.syncWithNativeTunnelState());
+}
+
+const press = async (name: string) => {
+  await act(async () => fireEvent.press(screen.getByRole('button', { name })));
+  await settle(50);
+};
+const back = async () => {
+  let isTaken = false;
+  await act(async () => {
+    isTaken = simulated.pressBack();
+  });
+  return isTaken;
+};
+const isShown = (text: string) => screen.queryByText(text) !== null;
+
+test.each<[Partial<AuthContextValue>, string]>([
+  [{ isGuestMode: true, userRole: 'guest' }, 'Link this TV from your phone'],
+  [{ isAuthenticated: false }, 'Link this TV from your phone'],
+  [{ isGuestMode: true, userRole: 'child' }, 'Not protected'],
+])('a session with %j sees "%s"', async (session, text) => {
+  await show(session);
+  expect(isShown(text)).toBe(true);
+});
+
+test('the back key leads panel by panel to the first one, but not out of an action', async () => {
+  let finish = () => {};
+  const refreshSubscription = () => new Promise<void>((resolve) => (finish = resolve));
+  await show({ refreshSubscription });
+  expect(await back()).toBe(false);
+  await press('Account');
+  expect(isShown('2 of 5 slots used')).toBe(true);
+  await press('Log out');
+  expect([await back(), isShown('Refresh subscription')]).toEqual([true, true]);
+  await press('Refresh subscription');
+  expect([await back(), isShown('Please wait…')]).toEqual([true, true]);
+  await act(async () => finish());
+  expect([await back(), isShown('Not protected')]).toEqual([true, true]);
+});
+
+test('a location is kept for the next connect; one that cannot be kept is not shown as chosen', async () => {
+  await show();
+  await press('Choose server');
+  expect(screen.getAllByRole('button').map((button) => button.props.accessibilityLabel)).toEqual([
+    'Back',
+    'Automatic',
+    'Germany',
+    'Germany #2',
+    'Finland · LTE',
+  ]);
+  simulated.keyValue.controls.failNext('setItem', new Error('disk full'));
+  await press('Germany #2');
+  expect(isShown('Try again later.')).toBe(true);
+  await press('Germany #2');
+  expect([isShown('Not protected'), isShown('Germany #2')]).toEqual([true, true]);
+  expect(connect).not.toHaveBeenCalled();
+  expect((await storage.getSelectedLocation())?.id).toBe('de-2');
+
+  simulated.vpn.grant({ permission: true, dataConsent: true });
+  await press('Connect VPN');
+  expect(connect).toHaveBeenCalledWith(expect.objectContaining({ id: 'de-2' }));
+});
+
+test('without a list there is a way to ask again; without the permission nothing is connected', async () => {
+  getLocations.mockResolvedValue([]);
+  await show();
+  await press('Choose server');
+  getLocations.mockResolvedValue(LOCATIONS);
+  await press('Retry');
+  expect(isShown('Germany')).toBe(true);
+  await back();
+
+  simulated.vpn.configure({ askPermission: async () => false });
+  simulated.vpn.grant({ dataConsent: true });
+  await press('Connect VPN');
+  expect(screen.queryByText(/^VPN permission is missing/)).not.toBeNull();
+  expect(connect).not.toHaveBeenCalled();
+});
