@@ -26,6 +26,7 @@ export const SCREENS: { readonly [name in BuiltScreen]: () => ComponentType } = 
   Help: () => require('@/screens/help/HelpScreen').HelpScreen,
   ConnectionDiagnostics: () =>
     require('@/screens/repair/ConnectionDiagnosticsScreen').ConnectionDiagnosticsScreen,
+  ConnectionSuccess: () => require('@/screens/home/ConnectionSuccessScreen').ConnectionSuccessScreen,
   Support: () => require('@/screens/support/SupportScreen').SupportScreen,
   SupportChat: () => require('@/screens/support/SupportChatScreen').SupportChatScreen,
   PayHistory: () => require('@/screens/account/PayHistoryScreen').PayHistoryScreen,

@@ -128,6 +128,7 @@ export const BUILT_SCREENS = [
   'About',
   'Help',
   'ConnectionDiagnostics',
+  'ConnectionSuccess',
   'Support',
   'SupportChat',
   'PayHistory',
