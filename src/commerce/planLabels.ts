@@ -1,3 +1,4 @@
+import { inOwnDirection } from '@/i18n/formatting';
 import type { Translate } from '@/i18n/useTranslation';
 
 /** The backend names its plans in Russian; these have names of their own in every language. */
@@ -47,5 +48,5 @@ export function planOrderLabel(
 
 export function planPeriodName(t: Translate, periodId: string): string | undefined {
   const key = NAME_OF_PERIOD.get(periodId);
-  return key && t(key);
+  return key && inOwnDirection(t(key));
 }

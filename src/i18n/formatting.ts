@@ -1,3 +1,4 @@
+import { layoutDirection } from '@/platform/layoutDirection';
 import { parseValidDate } from '@/core/subscription';
 import { getI18nLanguage, getI18nLocaleTag } from './i18n';
 
@@ -133,4 +134,9 @@ function usesCyrillicUnits(): boolean {
 
 function twoDigits(value: number): string {
   return String(value).padStart(2, '0');
+}
+
+/** For a part in another script: a line from right to left would put its digits and words in the wrong order. */
+export function inOwnDirection(text: string): string {
+  return layoutDirection.isRTL() ? `\u2068${text}\u2069` : text;
 }

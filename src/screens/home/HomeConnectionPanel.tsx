@@ -108,8 +108,9 @@ const styles = StyleSheet.create({
     textAlign: 'center',
   },
   // Within the text, so that the dot stays with the first word when the status needs two lines.
-  dotPlace: { width: 16, height: 10 },
-  dot: { position: 'absolute', top: 0, start: 0, width: 8, height: 8, borderRadius: 4 },
+  // Its own direction is that of the text, which the flexible layout follows.
+  dotPlace: { width: 16, height: 10, alignItems: 'flex-start' },
+  dot: { width: 8, height: 8, borderRadius: 4 },
   subtitle: { minHeight: 19, fontSize: 13.5, lineHeight: 19, fontFamily: Fonts.body, textAlign: 'center' },
   hint: { fontSize: 13, lineHeight: 18, fontFamily: Fonts.body, textAlign: 'center' },
   news: { alignSelf: 'stretch' },
