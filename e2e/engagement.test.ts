@@ -95,6 +95,19 @@ test('a message stands on each surface, one window at a time, and is over once i
   expect(reported().filter(({ event }) => event === 'shown')).toHaveLength(5);
 });
 
+test('an opened push shows what it names at once, in a window, wherever the user is', async () => {
+  const page = await readyPhone(stage);
+  await page.waitForTimeout(FIRST_CHECK_MS + 500);
+  offer('inline_banner', 'Works tonight');
+  await onDevice(page, (device) => device.openLink('zavoruzazu://help'));
+  await onDevice(page, ({ push }) => push.tap({ message_id: 'm1', in_app_key: 'Works tonight' }));
+  await page.getByRole('dialog', { name: 'Works tonight' }).waitFor();
+  turnSwitch(stage.backend.state, 'survey-on');
+  await onDevice(page, ({ push }) => push.tap({ message_id: 'm2', survey_id: 'first_week' }));
+  await shows(page, 'Оцените приложение');
+  expect(await page.getByText('Works tonight').count()).toBe(0);
+});
+
 test('who signs in meanwhile sees nothing that was meant for the account before', async () => {
   const { state } = stage.backend;
   const page = await readyPhone(stage);
