@@ -1,0 +1,169 @@
+import type { Page } from 'playwright-core';
+import { createAccount } from '../backend/accounts';
+import { latestAccount, turnSwitch } from '../backend/switches';
+import { onDevice, Stage } from './device';
+import { readyPhone, shows, toggle } from './home';
+
+let stage: Stage;
+beforeAll(async () => {
+  stage = await Stage.set();
+});
+afterAll(() => stage.strike());
+beforeEach(async () => {
+  stage.backend.state.commerce.payments.clear();
+  await stage.newPhone();
+});
+
+const press = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true }).last().click();
+const provider = (page: Page) => page.frameLocator('iframe');
+const onProvider = (page: Page, name: string) => provider(page).getByText(name, { exact: true }).click();
+const payments = () => [...stage.backend.state.commerce.payments.values()];
+const charges = () => payments().filter(({ paidAt }) => paidAt !== null);
+const turn = (name: string) => turnSwitch(stage.backend.state, name);
+
+/** From the tabs to the order of a month for five devices. */
+async function openCheckout(page: Page): Promise<void> {
+  await page.getByRole('tab', { name: 'Account' }).click();
+  await page.getByText('Choose plan').first().click();
+  await page.getByRole('radio', { name: /^Family/ }).click();
+  await press(page, 'Continue');
+  await shows(page, 'Checkout');
+}
+
+async function openProvider(page: Page): Promise<void> {
+  await openCheckout(page);
+  await page.getByLabel('Email for the receipt').fill('guest@example.org');
+  await press(page, /^Pay /);
+  await provider(page).getByText('Waiting for you').waitFor();
+}
+
+async function isProtected(page: Page): Promise<void> {
+  await shows(page, /^Payment\s+successful/);
+  await press(page, 'Done');
+  await shows(page, 'Subscription active');
+  await toggle(page);
+  await shows(page, 'Tap to disconnect');
+}
+
+test('a guest buys a month that renews, is protected a moment later, and every tab knows of it', async () => {
+  const page = await readyPhone(stage);
+  await openCheckout(page);
+  await shows(page, /^First month 200 ₽, then 399 ₽/);
+  await page.getByLabel('Email for the receipt').fill('guest@example.org');
+  await page.getByRole('switch').click();
+  await press(page, /^Pay /);
+  await onProvider(page, 'Pay');
+  await isProtected(page);
+  expect(charges().map(({ amountRub }) => amountRub)).toEqual([200]);
+  expect(latestAccount(stage.backend.state)!.plan).toMatchObject({ autoRenew: true, maxDevices: 5 });
+
+  await page.getByRole('tab', { name: 'Account' }).click();
+  await shows(page, /^Active until /);
+  await shows(page, '1/5');
+  await press(page, /^Plan/);
+  await shows(page, /Family.*1 month/);
+  await press(page, 'Back');
+  // A guest can't change the renewal, so the row leads to where the guest becomes an owner.
+  await press(page, /^Auto-renewal/);
+  await shows(page, 'Link an email or Telegram');
+});
+
+test.each([
+  ['taps again', async () => undefined],
+  ['taps again with a renewed session', async () => void turn('tokens-expire')],
+  [
+    'starts the application again and taps',
+    async (page: Page) => {
+      await page.reload();
+      await openCheckout(page);
+    },
+  ],
+])('an answer is lost, the user %s: one payment, one charge', async (_name, meanwhile) => {
+  const page = await readyPhone(stage);
+  await openCheckout(page);
+  await page.getByLabel('Email for the receipt').fill('guest@example.org');
+  // The client asks the fallback origin at once, and a browser repeats it on every open connection.
+  const { control } = stage.backend.state;
+  control.faults.push({ path: '/payments/yookassa/create/', loseAnswer: true, times: 20 });
+  await press(page, /^Pay /);
+  await shows(page, /^We don't know yet whether your previous payment went through/);
+  control.faults = [];
+  await press(page, 'OK');
+  await meanwhile(page);
+  const email = page.getByLabel('Email for the receipt');
+  if (!(await email.inputValue())) await email.fill('guest@example.org');
+  await press(page, /^Pay /);
+  await onProvider(page, 'Pay');
+  await isProtected(page);
+  expect([payments().length, charges().length]).toEqual([1, 1]);
+});
+
+test('a declined payment ends in a sentence, and the next one is a new payment', async () => {
+  const page = await readyPhone(stage);
+  await openProvider(page);
+  await onProvider(page, 'Decline');
+  await shows(page, 'Payment not completed');
+  await press(page, 'Close');
+  await shows(page, 'Checkout');
+  expect(await page.getByText('Return to payment').count()).toBe(0);
+  await press(page, /^Pay /);
+  await onProvider(page, 'Pay');
+  await isProtected(page);
+  expect([payments().length, charges().length]).toEqual([2, 1]);
+});
+
+test('a page that was closed half-way opens again, and the way through the bank leads back to it', async () => {
+  const page = await readyPhone(stage);
+  await openProvider(page);
+  await press(page, 'Back');
+  await press(page, 'Return to payment');
+  await onProvider(page, "Open the bank's application");
+  await shows(page, 'Another application would open now');
+  await press(page, 'OK');
+  const [payment] = payments();
+  await fetch(`${stage.backend.url}/pay/${payment!.id}/pay`, { method: 'POST' });
+  await onDevice(page, (device) => {
+    device.background();
+    device.foreground();
+  });
+  await isProtected(page);
+  expect([payments().length, charges().length]).toEqual([1, 1]);
+});
+
+test('what was paid while the application was closed is told at the next start', async () => {
+  const page = await readyPhone(stage);
+  await openProvider(page);
+  await page.close();
+  await fetch(`${stage.backend.url}/pay/${payments()[0]!.id}/pay`, { method: 'POST' });
+  const next = await stage.open();
+  await shows(next, /^Your previous payment went through/);
+  await press(next, 'OK');
+  await shows(next, 'Subscription active');
+});
+
+test('the next account on the phone is never shown, charged or credited the payment of the former', async () => {
+  const page = await readyPhone(stage);
+  await openProvider(page);
+  const guest = latestAccount(stage.backend.state)!;
+  const owner = createAccount(stage.backend.state, 'Ann');
+  owner.email = 'ann@example.org';
+  await press(page, 'Back');
+  await press(page, 'Back');
+  await press(page, 'Back');
+  await press(page, 'Sign in');
+  await page.getByLabel('Email', { exact: true }).fill('ann@example.org');
+  await press(page, 'Get code');
+  await page.locator('input[inputmode=numeric]').fill(stage.backend.state.control.emailCode);
+  await press(page, 'Sign in');
+  await shows(page, 'Hi, Ann');
+
+  await fetch(`${stage.backend.url}/pay/${payments()[0]!.id}/pay`, { method: 'POST' });
+  await page.reload();
+  await openCheckout(page);
+  expect(await page.getByText('Return to payment').count()).toBe(0);
+  await press(page, /^Pay /);
+  await provider(page).getByText('Waiting for you').waitFor();
+  expect(payments().map(({ accountId }) => accountId)).toEqual([guest.id, owner.id]);
+  expect([guest.plan.status, owner.plan.status]).toEqual(['paid', 'free']);
+});
