@@ -20,6 +20,7 @@ import { CRText } from '@/ui/CRText';
 import { CRTopBar } from '@/ui/CRTopBar';
 import { triggerHaptic } from '@/ui/haptics';
 import { SegmentedControl } from '@/ui/SegmentedControl';
+import { useLargeText } from '@/ui/textScaling';
 import { choosePlan, termFrom, type PlanChoice, type PlanRow, type Term, type Wish } from './planChoice';
 import { PlanOption } from './PlanOption';
 import { PlanSummary } from './PlanSummary';
@@ -42,6 +43,7 @@ export function PlansScreen() {
   const [term, setTerm] = useState(() => termFrom(params?.period));
   const [rateId, setRateId] = useState<number>();
   const summaryPlace = useSummaryPlace();
+  const large = useLargeText();
 
   const wish: Wish = { plans, minDevices: params?.minDevices, current, discount, term, rateId };
   const choice = choosePlan(wish);
@@ -127,7 +129,7 @@ export function PlansScreen() {
               label={t('plans.periodSection')}
               options={choice.terms.map((value) => ({
                 value,
-                label: t(SHORT_NAMES[value]),
+                label: t(large && value === '3m' ? 'plans.period3mShort' : SHORT_NAMES[value]),
                 name: planPeriodName(t, value),
               }))}
               value={choice.term}
