@@ -144,8 +144,13 @@ export function paymentEndpoints(app: FastifyInstance, { state }: Backend): void
   });
 
   app.get('/payments/storekit/catalog/', async (request) => {
-    callerOf(state, request);
-    return ok({ products: [{ product_id: 'corvath.month' }, { product_id: 'corvath.year' }] });
+    const { account } = callerOf(state, request);
+    return ok({
+      products: [{ id: 'corvath.month' }, { id: 'corvath.year' }],
+      purchase_available: planStatus(account.plan) !== 'paid',
+      app_account_token: account.id,
+      has_apple_subscription: false,
+    });
   });
 
   app.post('/payments/storekit/confirm/', async (request) => {

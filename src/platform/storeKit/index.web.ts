@@ -1,1 +1,3 @@
-export const StoreKitNativeModule: object | undefined = undefined;
+import type { StoreKitModule } from './types';
+
+export const StoreKitNativeModule: StoreKitModule | undefined = undefined;

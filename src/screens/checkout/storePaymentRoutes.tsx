@@ -24,6 +24,9 @@ export const PaymentWebViewRoute = () => <StorePaymentRoute screen="webview" />;
 
 function StorePaymentRoute({ screen }: { screen: keyof typeof SCREENS }) {
   const policy = useStorePaymentPolicy();
+  if (policy.useStoreKit && screen !== 'webview') {
+    return createElement(require('./StoreKitScreen').StoreKitScreen);
+  }
   if (!policy.canUseYooKassa) return <Unavailable {...policy} />;
   return createElement(SCREENS[screen]());
 }
