@@ -94,6 +94,8 @@ export const ACCOUNT_KEYS = {
   networkSwitchOriginLocationId: '@corvath:network_switch_origin_location_id',
 
   streak: '@corvath:streak',
+  /** A gift that was being redeemed when the answer got lost. */
+  giftRedemption: '@corvath:gift_redemption',
   pushEventQueue: '@corvath:event_queue_v1',
   /** Without it the push service's token may be known as another account's. */
   pushTokenIsOwn: '@corvath:push_token_is_own',

@@ -30,7 +30,10 @@ export function GiftRedeemScreen() {
   const { params } = useRoute<RouteProp<RouteParams, 'GiftRedeem'>>();
   const auth = useAuth();
   const [redemption] = useState(() =>
-    createRedemption((intent) => navigation.navigate('AccountAccess', { intent })),
+    createRedemption({
+      openAccountAccess: (intent) => navigation.navigate('AccountAccess', { intent }),
+      refreshAccount: auth.refreshSessionAfterPurchase,
+    }),
   );
   const { text, preview, daysAdded, messageKey, isPreviewing, isRedeeming } = useStore(redemption.state);
   // Whoever follows the same link once more gets new parameters, and expects it to be read again.

@@ -10,9 +10,8 @@ const backend = backendForTests();
 const CODE = 'CRVT-ABCD-EFGH-JKLM-2345';
 const OTHER_CODE = 'CRVT-2345-EFGH-JKLM-2345';
 
-const refreshSessionAfterPurchase = jest.fn(async () => undefined);
-const openAccountAccess = jest.fn();
-const OWNER = { userRole: 'owner', isGuestMode: false, refreshSessionAfterPurchase } as const;
+const exits = { openAccountAccess: jest.fn(), refreshAccount: jest.fn(async () => undefined) };
+const OWNER = { userRole: 'owner', isGuestMode: false } as const;
 
 const pending = () => storage.getString(APP_STORAGE_KEYS.pendingGiftCode);
 const keep = (token: string) => storage.setString(APP_STORAGE_KEYS.pendingGiftCode, token);
@@ -23,7 +22,7 @@ async function openGift(over: Partial<Gift> = {}, token = CODE) {
   const gift = { code: CODE, accountId: 'ann', status: 'ready', days: 30, title: 'A month', ...over } as Gift;
   backend.state.commerce.gifts.clear();
   backend.state.commerce.gifts.set('1', gift);
-  const redemption = createRedemption(openAccountAccess);
+  const redemption = createRedemption(exits);
   await redemption.open(token);
   return { redemption, gift, shown: redemption.state.get };
 }
@@ -43,7 +42,7 @@ test('a link shows at once what it is worth, and the gift becomes the account’
   expect(shown()).toMatchObject({ daysAdded: 30, preview: null, messageKey: null, isRedeeming: false });
   expect(gift.status).toBe('redeemed');
   expect(asked('/gifts/redeem/')).toBe(1);
-  expect(refreshSessionAfterPurchase).toHaveBeenCalledTimes(1);
+  expect(exits.refreshAccount).toHaveBeenCalledTimes(1);
   expect(await pending()).toBeNull();
 });
 
@@ -57,17 +56,27 @@ test.each([
   expect(shown()).toMatchObject({ daysAdded: 30, messageKey: null });
 });
 
-test('a redemption that nobody could find out about is found out about by the next press', async () => {
-  const { redemption, shown } = await openGift();
-  backend.failNext({ path: '/gifts/redeem/', loseAnswer: true, times: 2 });
+test('a redemption that nobody could find out about is found out about later, also after a restart', async () => {
   const { getMobileMe } = apiService;
   const read = jest.spyOn(apiService, 'getMobileMe');
-  read.mockImplementationOnce(() => getMobileMe()).mockResolvedValueOnce({ success: false });
+  const lose = async () => {
+    const { redemption, shown } = await openGift();
+    backend.failNext({ path: '/gifts/redeem/', loseAnswer: true, times: 2 });
+    read.mockImplementationOnce(() => getMobileMe()).mockResolvedValueOnce({ success: false });
+    await redemption.activate(OWNER);
+    expect(shown()).toMatchObject({ daysAdded: null, messageKey: 'gifts.errors.generic' });
+    expect(await pending()).toBe(CODE);
+    return redemption;
+  };
+  const redemption = await lose();
   await redemption.activate(OWNER);
-  expect(shown()).toMatchObject({ daysAdded: null, messageKey: 'gifts.errors.generic' });
-  expect(await pending()).toBe(CODE);
-  await redemption.activate(OWNER);
-  expect(shown()).toMatchObject({ daysAdded: 30, messageKey: null });
+  expect(redemption.state.get()).toMatchObject({ daysAdded: 30, messageKey: null });
+
+  await lose();
+  const restarted = createRedemption(exits);
+  await restarted.open(undefined);
+  expect(restarted.state.get()).toMatchObject({ daysAdded: 30, isPreviewing: false });
+  expect(await pending()).toBeNull();
 });
 
 test('a gift that somebody else redeemed first is told as such', async () => {
@@ -93,7 +102,7 @@ test.each([
   async (userRole, intent, messageKey) => {
     const { redemption, shown } = await openGift();
     await redemption.activate({ ...OWNER, userRole });
-    expect(openAccountAccess).toHaveBeenCalledWith(intent);
+    expect(exits.openAccountAccess).toHaveBeenCalledWith(intent);
     expect(shown()).toMatchObject({ messageKey, isRedeeming: false, preview: { days: 30 } });
     expect(asked('/gifts/redeem/')).toBe(0);
     expect(await pending()).toBe(CODE);

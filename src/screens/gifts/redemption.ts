@@ -5,9 +5,9 @@ import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { GIFTS_QUERY_KEY } from '@/queries/gifts';
 import { queryClient } from '@/queries/queryClient';
 import type { AuthContextValue } from '@/session/types';
-import { parseValidDate } from '@/tools/dates';
 import { createStore } from '@/tools/store';
 import { EMPTY_GIFT_CODE, normalizeGiftCode, parseGiftCodeInput } from './giftCode';
+import { findRedeemed, redeemGift } from './redeemGift';
 
 const GIFT_ERROR_CODES = [
   'invalid_code_format',
@@ -37,17 +37,16 @@ export interface RedemptionState {
   isRedeeming: boolean;
 }
 
-type Redeemer = Pick<AuthContextValue, 'userRole' | 'isGuestMode' | 'refreshSessionAfterPurchase'>;
+type Redeemer = Pick<AuthContextValue, 'userRole' | 'isGuestMode'>;
 
-interface Attempt {
-  code: string;
-  /** When the access ended before the first request went out. */
-  endBefore: number;
-  isSameSession: () => boolean;
+interface RedemptionExits {
+  openAccountAccess(intent: 'login' | 'save'): void;
+  /** The account has more than is known of it. */
+  refreshAccount(): Promise<void>;
 }
 
 /** Takes one gift code from the field or link to the account. */
-export function createRedemption(openAccountAccess: (intent: 'login' | 'save') => void) {
+export function createRedemption({ openAccountAccess, refreshAccount }: RedemptionExits) {
   const state = createStore<RedemptionState>({
     text: EMPTY_GIFT_CODE,
     preview: null,
@@ -58,43 +57,25 @@ export function createRedemption(openAccountAccess: (intent: 'login' | 'save') =
   });
   const change = (changes: Partial<RedemptionState>) => state.set((now) => ({ ...now, ...changes }));
   const isEntered = (code: string) => normalizeGiftCode(state.get().text) === code;
-  /** Kept while nobody knows whether the gift was redeemed: the next press must still find out. */
-  let attempt: Attempt | null = null;
 
   async function previewCode(code: string): Promise<void> {
     if (state.get().isPreviewing) return;
     change({ isPreviewing: true, messageKey: null, preview: null });
     const answer = await apiService.previewGift(code).catch(() => NO_ANSWER);
     if (!answer.success && FINAL_CODES.includes(answer.errorCode ?? '')) await forgetPendingCode(code);
+    // The answer to the redemption got lost, perhaps with the whole application.
+    const added = answer.errorCode === 'gift_already_redeemed' ? await findRedeemed(code) : 0;
     change({ isPreviewing: false });
+    if (added) return succeed(added);
     // Meanwhile another code may have been entered: the answer says nothing about that one.
     if (!isEntered(code)) return;
     change(answer.success ? { preview: answer.data } : { messageKey: giftErrorKey(answer.errorCode) });
   }
 
-  /**
-   * The number of days that were added, or the refusal. An answer may get lost after the backend has acted, and
-   * the repeated request is then refused: whether the access lasts longer than before tells how it went.
-   */
-  async function redeem(code: string, days: number): Promise<number | ApiFailure> {
-    if (attempt?.code !== code || !attempt.isSameSession()) {
-      const isSameSession = storage.sameSession();
-      const endBefore = await readAccessEnd();
-      if (endBefore === null) return NO_ANSWER;
-      attempt = { code, endBefore, isSameSession };
-    }
-    const { endBefore, isSameSession } = attempt;
-    if (!isSameSession()) return NO_ANSWER;
-    const answer = await apiService.redeemGift(code);
-    if (answer.success) return answer.data.daysAdded;
-
-    const isRefusal = answer.httpStatus !== undefined && answer.httpStatus < 500;
-    if (isRefusal && answer.errorCode !== 'gift_already_redeemed') return answer;
-    const end = await readAccessEnd();
-    if (end === null || !isSameSession()) return answer;
-    if (end > endBefore) return days;
-    if (isRefusal) attempt = null;
-    return answer;
+  async function succeed(daysAdded: number): Promise<void> {
+    change({ daysAdded, preview: null });
+    await refreshAccount();
+    await queryClient.invalidateQueries({ queryKey: GIFTS_QUERY_KEY });
   }
 
   return {
@@ -129,7 +110,7 @@ export function createRedemption(openAccountAccess: (intent: 'login' | 'save') =
         change({ messageKey: hasAmbiguousCharacters ? 'gifts.ambiguousCharacters' : 'gifts.codeIncomplete' });
     },
 
-    async activate({ userRole, isGuestMode, refreshSessionAfterPurchase }: Redeemer): Promise<void> {
+    async activate({ userRole, isGuestMode }: Redeemer): Promise<void> {
       const { text, preview, isRedeeming } = state.get();
       const code = normalizeGiftCode(text);
       if (!code || !preview || isRedeeming) return;
@@ -143,16 +124,14 @@ export function createRedemption(openAccountAccess: (intent: 'login' | 'save') =
         }
         if (isGuestMode || userRole === 'guest') return openAccountAccess('save');
 
-        const outcome = await redeem(code, preview.days);
+        const outcome = await redeemGift(code, preview.days);
         if (typeof outcome !== 'number') {
           // Left waiting, one's own gift would be offered again at every start.
           if (outcome.errorCode === 'self_redeem_not_allowed') await forgetPendingCode(code);
           return change({ messageKey: giftErrorKey(outcome.errorCode) });
         }
         await forgetPendingCode(code);
-        change({ daysAdded: outcome, preview: null });
-        await refreshSessionAfterPurchase();
-        await queryClient.invalidateQueries({ queryKey: GIFTS_QUERY_KEY });
+        await succeed(outcome);
       } catch {
         change({ messageKey: giftErrorKey(undefined) });
       } finally {
@@ -164,12 +143,6 @@ export function createRedemption(openAccountAccess: (intent: 'login' | 'save') =
 
 export function giftErrorKey(code: string | undefined): string {
   return `gifts.errors.${code && GIFT_ERROR_CODES.includes(code) ? code : 'generic'}`;
-}
-
-/** In milliseconds; 0 for access without an end, null when the account can't be read. */
-async function readAccessEnd(): Promise<number | null> {
-  const answer = await apiService.getMobileMe();
-  return answer.success ? (parseValidDate(answer.data.subscription.expiresAt)?.getTime() ?? 0) : null;
 }
 
 /** What is kept may be the code of a link that came later. */

@@ -1,0 +1,69 @@
+import { apiService } from '@/api/apiService';
+import { asRecord, type ApiFailure } from '@/api/result';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { parseValidDate } from '@/tools/dates';
+
+const KEY = APP_STORAGE_KEYS.giftRedemption;
+
+/** What a redemption began with. It is kept until its outcome is known, and goes with the account. */
+interface Attempt {
+  code: string;
+  days: number;
+  /** When the access ended before the first request went out. */
+  endBefore: number;
+}
+
+/**
+ * The number of days that were added, or the refusal. An answer may get lost after the backend has acted, and every
+ * repeated request is then refused: whether the access lasts longer than before tells how it went.
+ */
+export async function redeemGift(code: string, days: number): Promise<number | ApiFailure> {
+  const isSameSession = storage.sameSession();
+  const endBefore = (await readAttempt(code))?.endBefore ?? (await readAccessEnd());
+  if (endBefore === null || !isSameSession()) return { success: false };
+  const attempt = { code, days, endBefore };
+  await storage.setString(KEY, JSON.stringify(attempt)).catch(() => undefined);
+
+  const answer = await apiService.redeemGift(code);
+  if (answer.success) return settled(answer.data.daysAdded);
+  const isRefusal = answer.httpStatus !== undefined && answer.httpStatus < 500;
+  if (isRefusal && answer.errorCode !== 'gift_already_redeemed') return settled(answer);
+  const added = await daysAddedBy(attempt);
+  if (added) return settled(added);
+  return isRefusal && added === 0 ? settled(answer) : answer;
+}
+
+/** The days that this account has got from the gift although no answer said so; 0 when it got none. */
+export async function findRedeemed(code: string): Promise<number> {
+  const attempt = await readAttempt(code);
+  const added = attempt && (await daysAddedBy(attempt));
+  return added ? settled(added) : 0;
+}
+
+/** Null while nobody can tell. */
+async function daysAddedBy({ days, endBefore }: Attempt): Promise<number | null> {
+  const isSameSession = storage.sameSession();
+  const end = await readAccessEnd();
+  if (end === null || !isSameSession()) return null;
+  return end > endBefore ? days : 0;
+}
+
+/** In milliseconds; 0 for access without an end, null when the account can't be read. */
+async function readAccessEnd(): Promise<number | null> {
+  const answer = await apiService.getMobileMe();
+  return answer.success ? (parseValidDate(answer.data.subscription.expiresAt)?.getTime() ?? 0) : null;
+}
+
+async function readAttempt(code: string): Promise<Attempt | null> {
+  try {
+    const attempt = asRecord(JSON.parse((await storage.getString(KEY)) ?? 'null'));
+    return attempt?.code === code ? (attempt as unknown as Attempt) : null;
+  } catch {
+    return null;
+  }
+}
+
+async function settled<T>(outcome: T): Promise<T> {
+  await storage.remove(KEY).catch(() => undefined);
+  return outcome;
+}
