@@ -32,7 +32,9 @@ export const CRCard = memo(function CRCard(props: CRCardProps) {
       style={[
         styles.card,
         {
-          padding,
+          // By direction: a browser would put "padding" above what a style says of one side.
+          paddingHorizontal: padding,
+          paddingVertical: padding,
           borderRadius: radius,
           backgroundColor: surface,
           borderColor: accent ? tokens.accent : tokens.line,

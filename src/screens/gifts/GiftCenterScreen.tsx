@@ -60,16 +60,14 @@ export function GiftCenterScreen() {
       <CRTopBar title={t('gifts.title')} onBack={() => navigation.goBack()} />
       <GiftHead picture={<Present />} title={t('gifts.heroTitle')} body={t('gifts.heroBody')} />
       {isAppStoreBuild ? null : (
-        <CRCard padding={0}>
-          <View style={styles.rows}>
-            <CRRow
-              icon="key"
-              label={t('gifts.haveCode')}
-              sub={t('gifts.haveCodeSub')}
-              onPress={() => navigation.navigate('GiftRedeem')}
-              last
-            />
-          </View>
+        <CRCard padding={0} style={styles.rows}>
+          <CRRow
+            icon="key"
+            label={t('gifts.haveCode')}
+            sub={t('gifts.haveCodeSub')}
+            onPress={() => navigation.navigate('GiftRedeem')}
+            last
+          />
         </CRCard>
       )}
       {canUseYooKassa ? (
@@ -107,19 +105,17 @@ function MyGifts({
       ) : orders.length === 0 ? (
         <CRText>{t('gifts.noGiftsYet')}</CRText>
       ) : (
-        <CRCard padding={0}>
-          <View style={styles.rows}>
-            {orders.map(({ id, days, status }, index) => (
-              <CRRow
-                key={id}
-                icon="gift"
-                label={t('gifts.daysGift', { days })}
-                sub={t(`gifts.orderStatus.${status}`)}
-                onPress={() => navigation.navigate('GiftSuccess', { orderId: id })}
-                last={index === orders.length - 1}
-              />
-            ))}
-          </View>
+        <CRCard padding={0} style={styles.rows}>
+          {orders.map(({ id, days, status }, index) => (
+            <CRRow
+              key={id}
+              icon="gift"
+              label={t('gifts.daysGift', { days })}
+              sub={t(`gifts.orderStatus.${status}`)}
+              onPress={() => navigation.navigate('GiftSuccess', { orderId: id })}
+              last={index === orders.length - 1}
+            />
+          ))}
         </CRCard>
       )}
     </View>
