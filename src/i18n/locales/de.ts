@@ -463,7 +463,7 @@ export const deStrings: StringTable = {
     acceptFailed: 'Code konnte nicht angenommen werden',
     title: 'Gerät verknüpfen',
     eyebrow: 'Einladungscode',
-    heading: 'Gib 6 Ziffern\nvom Besitzer ein',
+    heading: 'Gib die 6 Ziffern\nvom Besitzer ein',
     sub: 'Der Abo-Besitzer erstellt den Code im Tab Geräte mit der Schaltfläche Gerät hinzufügen.',
     info: 'Der Code ist 15 Minuten gültig und kann nur einmal verwendet werden.',
     linkDevice: 'Gerät verknüpfen',
