@@ -204,7 +204,7 @@ export function sortClients({ clients, recommendedClientId }: SubscriptionDevice
   return [...clients.filter(isRecommended), ...clients.filter((client) => !isRecommended(client))];
 }
 
-/** "tv.example" of "https://tv.example/import". */
+/** The host of a link: tv.example in https://tv.example/import. */
 export function siteOf(address: string): string {
   return address.replace(/^https?:\/\//i, '').replace(/\/.*$/s, '');
 }
