@@ -21,8 +21,12 @@ const BACK: Readonly<Record<TvPanelName, TvPanelName | null>> = {
 
 /** A signed-in TV: the connection, its location and the account, one panel at a time. */
 export function TvSession() {
-  const [panel, open] = useState<TvPanelName>('home');
+  const [panel, setPanel] = useState<TvPanelName>('home');
   const session = useTvSession();
+  const open = (next: TvPanelName) => {
+    session.forgetError();
+    setPanel(next);
+  };
   const locations = useTvLocations(panel === 'locations', session.access);
   useFreshSubscription();
   const back = () => {

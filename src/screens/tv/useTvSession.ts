@@ -91,6 +91,8 @@ export function useTvSession() {
   return {
     busy,
     errorKey,
+    /** What went wrong on one panel is nothing to the next. */
+    forgetError: () => setErrorKey(null),
     access,
     isConnected,
     /** Where the tunnel leads, or will lead; null leaves it to the application. */
@@ -116,7 +118,8 @@ export function useTvSession() {
   };
 }
 
+/** The stored location is also that of the last connection, which an automatic choice must not hold on to. */
 async function readChoice(): Promise<Location | null> {
   const mode = await storage.getString(APP_STORAGE_KEYS.smartLocationMode);
-  return mode === 'true' ? null : storage.getSelectedLocation();
+  return mode === 'false' ? storage.getSelectedLocation() : null;
 }
