@@ -169,7 +169,7 @@ export const deStrings: StringTable = {
       'Telegram konnte nicht geöffnet oder die Anmeldung nicht bestätigt werden. Versuche es erneut.',
     telegramSignInError: 'Anmeldung mit Telegram fehlgeschlagen. Versuche es erneut.',
     appleSignInError: 'Anmeldung mit Apple fehlgeschlagen. Nutze stattdessen E-Mail oder Telegram.',
-    headline: 'Schutz mit\neinem Tippen',
+    headline: 'Schutz mit\neinem Fingertipp',
     subline: 'Anmeldung per E-Mail – ganz ohne Passwort',
     getCode: 'Code anfordern',
     continueFree: 'Continue for free',
