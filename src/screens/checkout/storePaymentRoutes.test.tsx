@@ -1,0 +1,21 @@
+import { fireEvent, screen, waitFor } from '@testing-library/react-native';
+import { account, renderScreen } from '@/screens/testScreen';
+import { PaymentWebViewRoute } from './storePaymentRoutes';
+
+const mockCountry = jest.fn<Promise<string | undefined>, []>();
+jest.mock('@/platform/playDistribution', () => ({
+  PlayDistributionNativeModule: { getBillingCountry: () => mockCountry() },
+}));
+jest.mock('./PaymentWebViewScreen', () => ({ PaymentWebViewScreen: () => null }));
+
+test('a Play build asks where its user is billed, and opens what was wanted by itself', async () => {
+  let answer = (_country: string) => {};
+  mockCountry.mockResolvedValueOnce('DE');
+  mockCountry.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  await renderScreen('PaymentWebView', PaymentWebViewRoute, account(), {});
+  await screen.findByText(/^Purchases are currently unavailable/);
+  fireEvent.press(screen.getByText('Retry'));
+  await waitFor(() => expect(mockCountry).toHaveBeenCalledTimes(2));
+  answer('RU');
+  await waitFor(() => expect(screen.queryByText(/^Purchases are/)).toBeNull());
+});
