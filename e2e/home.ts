@@ -10,8 +10,8 @@ export const connectedServer = (page: Page) =>
   onDevice(page, (device) => decodeURIComponent(device.vpn.connectedUri()?.split('#')[1] ?? ''));
 
 /** A phone whose user has answered every question already. */
-export async function readyPhone(stage: Stage): Promise<Page> {
-  const page = await stage.open();
+export async function readyPhone(stage: Stage, name = 'phone'): Promise<Page> {
+  const page = await stage.open({ device: name });
   await onDevice(page, (device) => {
     device.vpn.grant({ permission: true, dataConsent: true });
     device.push.allow();

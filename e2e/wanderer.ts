@@ -1,0 +1,82 @@
+import type { DeviceHandle } from '../src/platform/web/deviceHandle';
+
+/** What runs inside the page: the hand of somebody who presses whatever is there, and the eye that reads the result. */
+
+type Hand = { device: DeviceHandle };
+
+export interface Seen {
+  /** What the home tab says, if it is in sight. */
+  says: 'protected' | 'not protected' | null;
+  hasTunnel: boolean;
+  /** Everything that can be read, without what stands in fields. */
+  text: string;
+  /** The text in the field that was typed into last; null when the field is gone. */
+  typed: string | null;
+}
+
+/**
+ * Presses the n-th of the controls that a finger can reach now, and returns its name. Who is eager takes a way
+ * forward where there is one.
+ */
+export function pressSomething({ n, isEager }: { n: number; isEager: boolean }): string | null {
+  const controls = '[role=button],[role=switch],[role=tab],[role=radio],[role=checkbox],[role=link],button';
+  const reachable: HTMLElement[] = [];
+  for (const element of Array.from(document.querySelectorAll<HTMLElement>(controls))) {
+    const box = element.getBoundingClientRect();
+    const x = box.left + box.width / 2;
+    const y = box.top + box.height / 2;
+    const hit = document.elementFromPoint(x, y);
+    if (hit && (element.contains(hit) || hit.contains(element)) && element.ariaDisabled !== 'true') {
+      reachable.push(element);
+    }
+  }
+  // The payment provider's page lies in a frame.
+  const frame = document.querySelector('iframe');
+  const page = frame && frame.contentDocument;
+  if (page) reachable.push(...Array.from(page.querySelectorAll<HTMLElement>('button, a')));
+  const nameOf = (element: HTMLElement) => element.ariaLabel || element.innerText || element.tagName;
+  const forward = reachable.filter((element) =>
+    /^(pay|continue|activate|choose|get code|sign in|buy|on$|off$)/i.test(nameOf(element)),
+  );
+  const choice = isEager && forward.length > 0 ? forward : reachable;
+  const chosen = choice[n % Math.max(1, choice.length)];
+  if (!chosen) return null;
+  const name = nameOf(chosen);
+  chosen.click();
+  return name.slice(0, 60).replace(/\s+/g, ' ');
+}
+
+/** Types into the n-th field in sight; returns the field's name. */
+export function typeSomething({ n, text }: { n: number; text: string }): string | null {
+  const fields = Array.from(document.querySelectorAll<HTMLInputElement>('input, textarea')).filter((field) =>
+    field.checkVisibility(),
+  );
+  const field = fields[n % Math.max(1, fields.length)];
+  for (const other of fields) delete other.dataset.typed;
+  if (!field) return null;
+  const prototype = field.tagName === 'INPUT' ? HTMLInputElement.prototype : HTMLTextAreaElement.prototype;
+  const { set } = Object.getOwnPropertyDescriptor(prototype, 'value')!;
+  field.focus();
+  set!.call(field, text);
+  field.dispatchEvent(new Event('input', { bubbles: true }));
+  field.dataset.typed = 'last';
+  return field.ariaLabel || field.placeholder;
+}
+
+export function look(): Seen {
+  const { device } = window as unknown as Hand;
+  let says: Seen['says'] = null;
+  for (const status of Array.from(document.querySelectorAll<HTMLElement>('[aria-live=polite]'))) {
+    if (!status.checkVisibility()) continue;
+    const words = status.innerText.trim();
+    if (words === 'Protected') says = 'protected';
+    if (words === 'Not protected') says = 'not protected';
+  }
+  const field = document.querySelector<HTMLInputElement>('[data-typed=last]');
+  return {
+    says,
+    hasTunnel: device.vpn.connectedUri() !== null,
+    text: document.body.innerText,
+    typed: field ? field.value : null,
+  };
+}
