@@ -455,7 +455,7 @@ export const esStrings: StringTable = {
     acceptFailed: 'No se ha podido aceptar el código',
     title: 'Vincular dispositivo',
     eyebrow: 'Código de invitación',
-    heading: 'Introduce 6 dígitos\ndel propietario',
+    heading: 'Introduce el código\ndel propietario',
     sub: 'El propietario crea el código en Dispositivos con el botón Añadir dispositivo.',
     info: 'El código es válido durante 15 minutos y solo se puede usar una vez.',
     linkDevice: 'Vincular dispositivo',
@@ -494,7 +494,8 @@ export const esStrings: StringTable = {
     faq1Q: '¿Cómo conecto la VPN?',
     faq1A: 'Abre Protección, elige una ubicación y activa el interruptor.',
     faq2Q: 'He pagado, pero mi suscripción no está activa',
-    faq2A: 'Espera un minuto y actualiza la pantalla, y si sigue sin estar activa, contacta con soporte.',
+    faq2A:
+      'Espera un minuto y actualiza la pantalla, y si la suscripción sigue sin estar activa, contacta con soporte.',
     faq3Q: 'La conexión es lenta',
     faq3A: 'Prueba con otra ubicación u otra red.',
     faq4Q: '¿Cómo cambio mi email o Telegram?',
