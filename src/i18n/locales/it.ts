@@ -627,7 +627,7 @@ export const itStrings: StringTable = {
     sendFailed: 'Impossibile inviare il codice. Riprova.',
     topBar: 'Account',
   },
-  deviceLimit: { keepDevice: 'Mantieni dispositivo', slotsUsed: 'Posti usati {{used}} su {{limit}}' },
+  deviceLimit: { keepDevice: 'Mantieni dispositivo', slotsUsed: 'Posti usati: {{used}} su {{limit}}' },
   errorBoundary: {
     message: 'Ricarica la finestra: la connessione e le impostazioni restano come sono.',
     reload: 'Ricarica',
@@ -666,7 +666,7 @@ export const itStrings: StringTable = {
     sessionBody: 'Passa a illimitato per tenere attiva la VPN.',
     sessionEyebrow: 'Sessione gratuita terminata',
     sessionTitle: 'Mantieni la protezione',
-    stayFree: 'Resta al piano gratuito',
+    stayFree: 'Mantieni il piano gratuito',
     streakBody: "Grazie per la fiducia in Corvath. Ecco uno sconto sull'accesso annuale.",
     streakEyebrow: 'Per la tua serie',
     streakTitle: '7 giorni di protezione: risparmia il 20 %',
