@@ -170,7 +170,7 @@ export const roStrings: StringTable = {
   splitTunnel: {
     saveFailedBody: 'Încearcă din nou.',
     saveFailedTitle: 'Nu s-a putut salva',
-    unsupported: 'Această versiune nu acceptă tunelarea divizată.',
+    unsupported: 'Această versiune nu acceptă split tunneling.',
   },
   accountAccess: {
     codeSentTo: 'Am trimis un cod de unică folosință la {{email}}',
@@ -226,7 +226,7 @@ export const roStrings: StringTable = {
     personalEyebrow: 'Ofertă personală',
     premiumEyebrow: 'Corvath Premium',
     premiumLocation: 'Locație Premium',
-    returnBody: 'Ai din nou toate locațiile.',
+    returnBody: 'Bucură-te din nou de toate locațiile.',
     returnTitle: 'Revino la protecția completă',
     seeOptions: 'Vezi opțiunile',
     sessionBody: 'Treci la nelimitat ca să păstrezi VPN-ul pornit.',
