@@ -83,12 +83,12 @@ function Step({ addition, close, ...host }: StepProps) {
   const { t } = useTranslation();
   const { step, blocker, code, isCreating, created } = useStore(addition.state);
   const blockerView = (shown: AddDeviceBlocker) => <Blocker {...host} blocker={shown} close={close} />;
-  const back = isCreating ? undefined : addition.back;
+  const back = { onBack: addition.back, isBackDisabled: isCreating };
 
   if (step === 'invite') {
     return (
       <>
-        <Head title={t('devices.add.inviteTitle')} sub={t('devices.add.inviteSub')} onBack={back} />
+        <Head title={t('devices.add.inviteTitle')} sub={t('devices.add.inviteSub')} {...back} />
         {blocker ? blockerView(blocker) : <InviteStep addition={addition} isOnline={host.isOnline} />}
         {code && !blocker ? <CRButton title={t('devices.add.done')} onPress={() => close()} /> : null}
       </>
@@ -97,7 +97,7 @@ function Step({ addition, close, ...host }: StepProps) {
   if (step === 'platform') {
     return (
       <>
-        <Head title={t('devices.add.optionSubscription')} onBack={back} />
+        <Head title={t('devices.add.optionSubscription')} {...back} />
         {blocker ? blockerView(blocker) : <PlatformStep addition={addition} isOnline={host.isOnline} />}
       </>
     );
@@ -151,9 +151,10 @@ interface HeadProps {
   title: string;
   sub?: string;
   onBack?: () => void;
+  isBackDisabled?: boolean;
 }
 
-function Head({ title, sub, onBack }: HeadProps) {
+function Head({ title, sub, onBack, isBackDisabled = false }: HeadProps) {
   const { t } = useTranslation();
   const { ink } = useRedesignTokens();
   return (
@@ -162,8 +163,10 @@ function Head({ title, sub, onBack }: HeadProps) {
         <Pressable
           role="button"
           aria-label={t('common.back')}
+          aria-disabled={isBackDisabled}
+          disabled={isBackDisabled}
           onPress={onBack}
-          style={({ pressed }) => [styles.back, pressed && styles.pressed]}
+          style={({ pressed }) => [styles.back, (pressed || isBackDisabled) && styles.pressed]}
         >
           <SvgIcon name="chevron-left" size={22} color={ink} />
         </Pressable>

@@ -3,7 +3,7 @@ import type { ApiFailure, ApiResult } from '@/api/result';
 import type { Device } from '@/core/records';
 import { storage } from '@/core/storage';
 import { createDeviceList } from './deviceList';
-import { onDeviceRemovalFailed, removeDevice } from './removedDevices';
+import { filterRemovedDevices, onDeviceRemovalFailed, removeDevice } from './removedDevices';
 
 const device = (id: string, clientDeviceId: string | null = null) =>
   ({ id, name: id, clientDeviceId, isOnline: true }) as Device;
@@ -29,7 +29,13 @@ function setUp(cached: Device[] = []) {
     answers.shift()!(devices ? { success: true, data: devices } : NO_ANSWER);
     await settle();
   };
-  return { list, save, answer, asked: () => answers.length, shown: () => list.get().devices };
+  return {
+    list,
+    save,
+    answer,
+    asked: () => answers.length,
+    shown: () => filterRemovedDevices(list.get().devices),
+  };
 }
 
 test('what was stored is shown at once, with nobody online, and a failure leaves it there', async () => {
@@ -112,6 +118,7 @@ describe('a removed device', () => {
     deleteDevice.mockResolvedValue({ success: true, data: undefined });
     const { shown, update } = await open([PHONE, TV]);
     await removeDevice(TV);
+    expect(shown()).toEqual([PHONE]);
     await update([PHONE, TV]);
     expect(shown()).toEqual([PHONE]);
     const again = device('3', 'tv');
@@ -136,9 +143,11 @@ describe('a removed device', () => {
   ])('after the answer %j the list of the service decides', async (answer, listed, failures) => {
     deleteDevice.mockResolvedValue(answer);
     serviceList.mockResolvedValue({ success: true, data: listed });
+    const { shown, update } = await open([PHONE, TV]);
     await removeDevice(TV);
     expect(onFailure).toHaveBeenCalledTimes(failures);
-    const { shown } = await open(listed);
+    expect(shown()).toEqual(listed);
+    await update(listed);
     expect(shown()).toEqual(listed);
   });
 

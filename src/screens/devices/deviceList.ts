@@ -65,7 +65,7 @@ export function createDeviceList({ api, cache, isOnline, getInstallationId }: Li
     change({ installationId });
 
     if (!isKnown) {
-      const cached = filterRemovedDevices(await cache.load());
+      const cached = await cache.load();
       if (!isCurrent()) return true;
       // Who was online then says nothing about now.
       const devices = cached.map((device) => ({ ...device, isOnline: false }));
@@ -74,16 +74,17 @@ export function createDeviceList({ api, cache, isOnline, getInstallationId }: Li
     const canAsk = await isOnline();
     if (!isCurrent() || !canAsk) return true;
 
-    const takeList = expectDeviceList();
+    const settleRemovals = expectDeviceList();
     const answer = await api.getDevices();
     if (!isCurrent()) return true;
     if (!answer.success) return false;
-    const devices = takeList(answer.data);
+    const devices = answer.data;
+    settleRemovals(devices);
     isKnown = true;
     const held = store.get().devices;
     // An unchanged list keeps its identity, so that nothing is drawn again for it.
     change({ hasFailed: false, devices: isSameList(held, devices) ? held : devices });
-    await cache.save(devices);
+    await cache.save(filterRemovedDevices(devices));
     return true;
   }
 

@@ -7,7 +7,7 @@ import { fetchIsOnline } from '@/core/reachability';
 import { appState } from '@/platform/appState';
 import { useStore } from '@/tools/store';
 import { createDeviceList } from './deviceList';
-import { onDeviceRemovalFailed } from './removedDevices';
+import { onDeviceRemovalFailed, useRemainingDevices } from './removedDevices';
 import { useTunnelOfThisDevice } from './useTunnelOfThisDevice';
 
 const POLL_EVERY_MS = 15_000;
@@ -57,5 +57,6 @@ export function useDeviceList(isOnline: boolean, onRemovalFailed: () => void) {
     pending.current = setTimeout(list.update, AFTER_TUNNEL_MS);
   });
 
-  return { list, tunnel, ...useStore(list) };
+  const state = useStore(list);
+  return { ...state, devices: useRemainingDevices(state.devices), list, tunnel };
 }
