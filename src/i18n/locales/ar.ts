@@ -458,7 +458,7 @@ export const arStrings: StringTable = {
     dnsTunnel: 'الطلبات تمر عبر النفق',
     providerBlind: 'مزوّد الإنترنت لا يرى شيئًا',
     encryptedStream: 'حركة بيانات مشفّرة فقط',
-    ratingTitle: 'هل تستمتع بـ Corvath؟',
+    ratingTitle: 'هل أعجبك Corvath؟',
     ratingSub: 'تقييمك يساعد الآخرين على إيجاد VPN يعمل',
   },
   invite: {
@@ -466,7 +466,7 @@ export const arStrings: StringTable = {
     acceptFailed: 'تعذّر قبول الرمز',
     title: 'ربط الجهاز',
     eyebrow: 'رمز الدعوة',
-    heading: 'أدخل ستة أرقام\nمن المالك',
+    heading: 'أدخل رمز المالك\nالمكوّن من ستة أرقام',
     sub: 'ينشئ المالك الرمز في تبويب الأجهزة بالزر «إضافة جهاز».',
     info: 'الرمز صالح لمدة 15 دقيقة ويُستخدم مرة واحدة.',
     linkDevice: 'ربط الجهاز',
