@@ -700,7 +700,7 @@ export const hiStrings: StringTable = {
     marketingTitle: 'ऑफ़र और समाचार',
     operationalSub: 'रुकावटें और रखरखाव',
     operationalTitle: 'सेवा की स्थिति',
-    quietLabel: 'शांति',
+    quietLabel: 'शांत मोड',
     quietSub: 'रात के वैकल्पिक नोटिफ़िकेशन सुबह आते हैं',
     quietSubWithWindow: '{{window}} के वैकल्पिक नोटिफ़िकेशन सुबह आते हैं',
     quietTitle: 'शांत समय',
