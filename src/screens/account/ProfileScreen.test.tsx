@@ -109,3 +109,16 @@ test('a guest is asked to save the account, also when about to log out', async (
   fireEvent.press(screen.getAllByRole('button', { name: 'Save account' }).at(-1)!);
   await waitFor(() => expect(routes()).toEqual(['Main', 'AccountAccess']));
 });
+
+test('a guest whose plan renews can become the owner who may switch that off, and reach the plans', async () => {
+  const { routes } = await openProfile({
+    userRole: 'guest',
+    user: { id: '5', name: 'Pixel' },
+    subscription: subscription({ autoRenew: true }),
+  });
+  await press(/^Auto-renewal/);
+  expect(routes()).toEqual(['Main', 'AccountAccess']);
+  await act(async () => navigateMainTab('Profile'));
+  await press(/^Plan/);
+  expect(routes()?.at(-1)).toBe('Plans');
+});
