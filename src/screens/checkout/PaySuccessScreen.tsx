@@ -47,7 +47,7 @@ export function PaySuccessScreen() {
   };
 
   return (
-    <CRScreen contentStyle={styles.page}>
+    <CRScreen contentStyle={styles.page} dock={<CRButton title={t('common.done')} onPress={finish} />}>
       <View style={styles.middle}>
         <Animated.View style={[styles.mark, { backgroundColor: goodWash }, entrance.mark]}>
           <SvgIcon name="check" size={44} color={good} />
@@ -87,7 +87,7 @@ export function PaySuccessScreen() {
                 })}
               </CRText>
               <CRButton
-                kind="soft"
+                kind="ghost"
                 size="md"
                 title={t('growth.upgradeNow')}
                 onPress={() => openUpgrade(upgrade.id, upgrade.amountRub)}
@@ -96,7 +96,6 @@ export function PaySuccessScreen() {
           ) : null}
         </Animated.View>
       </View>
-      <CRButton title={t('common.done')} onPress={finish} />
     </CRScreen>
   );
 }
