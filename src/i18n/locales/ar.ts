@@ -647,7 +647,7 @@ export const arStrings: StringTable = {
   },
   growth: {
     activateFor: 'فعّل مقابل {{amount}} ₽',
-    addTrafficCta: 'أضف 3 غيغابايت أو اختر بيانات بلا حدود ←',
+    addTrafficCta: 'أضف 3 غيغابايت أو بيانات بلا حدود ←',
     addonActivated: 'تمت إضافة الباقة',
     addonBody: 'باقة لمرة واحدة تبقى حتى تتجدد بياناتك المجانية.',
     addonTitle: '\u200F+3 غيغابايت من البيانات',
