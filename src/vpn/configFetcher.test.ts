@@ -47,6 +47,13 @@ describe('the device', () => {
     await storage.setVlessUriById({ berlin: uri('known') });
     getDevices.mockResolvedValue({ success: false, error: 'timeout of 15000ms exceeded' });
     expect(await fetch()).toBe(uri('known'));
+    getDevices.mockResolvedValue({
+      success: false,
+      error: 'down',
+      errorCode: 'unavailable',
+      httpStatus: 503,
+    });
+    expect(await fetch()).toBe(uri('known'));
     expect(await storage.getCurrentDeviceId()).not.toBe('42');
     getDevices.mockResolvedValue({ success: true, data: [] });
     await registerThroughTunnel();

@@ -120,7 +120,8 @@ function registrationError(
   { errorCode, httpStatus }: ApiResult,
   retryable: boolean,
 ): VPNError {
-  const isAnswered = httpStatus !== undefined || errorCode !== undefined;
+  // A service that is out of order has refused nothing.
+  const isAnswered = httpStatus === undefined ? errorCode !== undefined : httpStatus < 500;
   const Kind = isAnswered ? VPNError : Unanswered;
   // The service's own text is in one language.
   const text = errorCode === DEVICE_LIMIT_ERROR_CODE ? 'deviceLimit.title' : 'vpnErrors.connectionFailed';

@@ -51,6 +51,14 @@ test.each([
   expect(simulated.vpn.connectedUri()).toBe(uriOf(target));
 });
 
+test('a service that does not answer neither holds up the repair nor moves the user elsewhere', async () => {
+  await storage.setSelectedLocation(SWEDEN);
+  jest.spyOn(subscriptionCache, 'refresh').mockReturnValue(new Promise(() => undefined));
+  simulated.vpn.setPing(hostOf(GERMANY), 1);
+  expect(await run()).toEqual({ kind: 'success' });
+  expect(simulated.vpn.connectedUri()).toBe(uriOf(SWEDEN));
+});
+
 test('a repair that fails says why: the connection, or what keeps the account from connecting', async () => {
   simulated.vpn.setHostDead(hostOf(SWEDEN));
   simulated.vpn.setHostDead(hostOf(GERMANY));

@@ -17,6 +17,7 @@ import {
 } from '@/telemetry/selfTest';
 import { singleFlight } from '@/tools/singleFlight';
 import { createStore } from '@/tools/store';
+import { withTimeout } from '@/tools/withTimeout';
 import { triggerHaptic } from '@/ui/haptics';
 import { connectRefusal } from '@/vpn/connectRefusal';
 import { VPNNativeModule } from '@/vpn/nativeBridge';
@@ -163,12 +164,18 @@ async function applyLocalNetworkAccess(): Promise<void> {
   }
 }
 
+/** Somebody who can't connect may well be unable to reach the service: what is stored then has to do. */
+const REFRESH_LIMIT_MS = 10_000;
+const PING_LIMIT_MS = 8000;
+
 /** With fresh servers and pings: the best one in automatic mode, else the user's choice while it is there. */
 async function chooseTarget(): Promise<Location | null> {
-  const listed = await subscriptionCache.refresh().catch(() => []);
+  await withTimeout(subscriptionCache.refresh(), REFRESH_LIMIT_MS, () => null).catch(() => null);
   const mode = await storage.getString(APP_STORAGE_KEYS.smartLocationMode).catch(() => null);
   const selected = await storage.getSelectedLocation().catch(() => null);
-  const best = await subscriptionCache.bestLocation({ forcePing: true }).catch(() => null);
+  const measured = subscriptionCache.bestLocation({ forcePing: true });
+  const best = await withTimeout(measured, PING_LIMIT_MS, () => null).catch(() => null);
   if (mode === 'true') return best;
+  const listed = subscriptionCache.getLocationsCachedSync();
   return listed.find(({ id }) => id === selected?.id) ?? best ?? selected;
 }
