@@ -45,7 +45,7 @@ export function IdentityCard({ user, isGuestView, canRename, children }: Identit
           </CRText>
         </View>
         <View style={styles.texts}>
-          <CRText numberOfLines={1} style={[styles.name, { color: name ? ink : inkSoft }]}>
+          <CRText numberOfLines={name ? 1 : 2} style={[styles.name, { color: name ? ink : inkSoft }]}>
             {shown}
           </CRText>
           <CRText numberOfLines={1} style={styles.contact}>
