@@ -26,8 +26,8 @@ interface AddDeviceSheetProps {
   maxDevices: number | null;
   hasAccess: boolean;
   isOnline: boolean;
-  /** Opens the plans; absent where there are none. */
-  onChangePlan?: () => void;
+  /** Opens the plans. */
+  onChangePlan: () => void;
   onDeviceCreated: () => void;
   extraDevice: ExtraDevicePurchaseState;
 }
@@ -240,14 +240,12 @@ function Blocker({ blocker, close, maxDevices, isOnline, onChangePlan, extraDevi
       {isLimit ? (
         <ExtraDevicePurchaseAction purchase={extraDevice} disabled={!isOnline} navigateAfterClose={close} />
       ) : null}
-      {onChangePlan ? (
-        <CRButton
-          kind={isLimit && extraDevice.canBuy ? 'soft' : 'solid'}
-          title={t(isLimit ? 'devices.add.changePlan' : 'common.choosePlan')}
-          disabled={extraDevice.buying}
-          onPress={() => close(onChangePlan)}
-        />
-      ) : null}
+      <CRButton
+        kind={isLimit && extraDevice.canBuy ? 'soft' : 'solid'}
+        title={t(isLimit ? 'devices.add.changePlan' : 'common.choosePlan')}
+        disabled={extraDevice.buying}
+        onPress={() => close(onChangePlan)}
+      />
       <CRButton
         kind="ghost"
         title={t('common.close')}

@@ -5,7 +5,6 @@ import { getDeviceId } from '@/core/identity';
 import { useNetworkStatus } from '@/core/reachability';
 import type { Device } from '@/core/records';
 import { useTranslation } from '@/i18n/useTranslation';
-import { isRouteAvailable } from '@/navigation/routes';
 import { Pressable } from '@/platform/pressable';
 import { RefreshControl } from '@/platform/refreshControl';
 import { useStorePaymentPolicy } from '@/queries/useStorePaymentPolicy';
@@ -122,7 +121,7 @@ function Block({ blocker }: { blocker: DeviceLimitBlocker }) {
             {group('subscription', t('devices.groupSubscription'))}
           </>
         )}
-        {canUseYooKassa && isRouteAvailable('Plans') ? (
+        {canUseYooKassa ? (
           <CRButton
             kind="soft"
             title={t('common.choosePlan')}

@@ -1,32 +1,27 @@
 import { useNavigation } from '@react-navigation/native';
 import { useState } from 'react';
 import { View } from 'react-native';
-import { hasVpnSubscriptionAccess } from '@/core/subscription';
-import { isRouteAvailable } from '@/navigation/routes';
-import { ExtraDevicePurchaseAction } from '@/screens/shared/extraDevice/ExtraDevicePurchaseAction';
-import { useExtraDevicePurchase } from '@/screens/shared/extraDevice/useExtraDevicePurchase';
-import { analyticsService } from '@/telemetry/analyticsService';
-import { AddDeviceSheet } from './AddDeviceSheet';
 import { useNetworkStatus } from '@/core/reachability';
-import type { Device } from '@/core/records';
+import { hasVpnSubscriptionAccess } from '@/core/subscription';
 import { useTranslation } from '@/i18n/useTranslation';
 import { RefreshControl } from '@/platform/refreshControl';
+import { ExtraDevicePurchaseAction } from '@/screens/shared/extraDevice/ExtraDevicePurchaseAction';
+import { useExtraDevicePurchase } from '@/screens/shared/extraDevice/useExtraDevicePurchase';
 import { isPlaceholderSubscription } from '@/session/placeholders';
 import { useAuth } from '@/session/useAuth';
+import { analyticsService } from '@/telemetry/analyticsService';
 import { CRButton } from '@/ui/CRButton';
 import { CRCard } from '@/ui/CRCard';
-import { CRGroup } from '@/ui/CRGroup';
 import { CRTabScreen } from '@/ui/CRTabScreen';
 import { CRText } from '@/ui/CRText';
 import { triggerHaptic } from '@/ui/haptics';
 import { InlineBanner } from '@/ui/InlineBanner';
 import { useRedesignTokens } from '@/ui/redesign';
 import { Toast } from '@/ui/Toast';
-import { deviceStatus, isDeviceOnline } from './deviceActivity';
-import { dedupeDevices, groupAndSortDevices } from './deviceGroups';
-import { DeviceItem } from './DeviceItem';
+import { AddDeviceSheet } from './AddDeviceSheet';
+import { DeviceCards } from './DeviceCards';
+import { dedupeDevices } from './deviceGroups';
 import { MemberCard } from './MemberCard';
-import { isThisDevice } from './thisDevice';
 import { UsageCard } from './UsageCard';
 import { useDeviceList } from './useDeviceList';
 
@@ -71,33 +66,6 @@ function DevicesOfAccount() {
     analyticsService.trackNow('add_device_tapped', { source: 'devices', limit_reached: limitReached });
     setAdding(true);
   };
-  const isThis = (device: Device) => isThisDevice(device, installationId);
-  const placeOf = (device: Device) => ({ ...tunnel, isThisDevice: isThis(device) });
-  const groups = groupAndSortDevices(devices, isThis, (device) => isDeviceOnline(device, placeOf(device)));
-
-  const open = (device: Device) => {
-    triggerHaptic('selection');
-    navigation.navigate('DeviceManage', {
-      device,
-      ownerLabel: device.modelName || device.name,
-      isCurrentDevice: isThis(device),
-    });
-  };
-  const rowsOf = (group: Device[]) =>
-    group.map((device, index) => {
-      const { online, text } = deviceStatus(device, placeOf(device), t);
-      return (
-        <DeviceItem
-          key={device.id}
-          device={device}
-          isCurrent={isThis(device)}
-          online={online}
-          statusText={text}
-          last={index === group.length - 1}
-          onPress={open}
-        />
-      );
-    });
 
   return (
     <CRTabScreen
@@ -121,7 +89,7 @@ function DevicesOfAccount() {
               maxDevices={limit}
               hasAccess={hasAccess}
               isOnline={isOnline}
-              onChangePlan={isRouteAvailable('Plans') ? () => navigation.navigate('Plans') : undefined}
+              onChangePlan={() => navigation.navigate('Plans')}
               onDeviceCreated={list.update}
               extraDevice={extraDevice}
             />
@@ -142,14 +110,7 @@ function DevicesOfAccount() {
         ) : null}
       </UsageCard>
       {devices.length > 0 ? (
-        <>
-          {groups.app.length > 0 ? (
-            <CRGroup title={t('devices.groupApp')}>{rowsOf(groups.app)}</CRGroup>
-          ) : null}
-          {groups.subscription.length > 0 ? (
-            <CRGroup title={t('devices.groupSubscription')}>{rowsOf(groups.subscription)}</CRGroup>
-          ) : null}
-        </>
+        <DeviceCards devices={devices} installationId={installationId} tunnel={tunnel} />
       ) : isLoading ? (
         <Note text={t('devices.loading')} />
       ) : hasFailed ? (

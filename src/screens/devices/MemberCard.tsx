@@ -2,7 +2,6 @@ import { useNavigation } from '@react-navigation/native';
 import { StyleSheet, View } from 'react-native';
 import { hasVpnSubscriptionAccess } from '@/core/subscription';
 import { useTranslation } from '@/i18n/useTranslation';
-import { isRouteAvailable } from '@/navigation/routes';
 import { useAuth } from '@/session/useAuth';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { CRButton } from '@/ui/CRButton';
@@ -19,7 +18,7 @@ export function MemberCard({ isOnline }: { isOnline: boolean }) {
   const { accentInk, accentWash } = useRedesignTokens();
   const { subscription, subscriptionOwner, isGuestMode, userRole, initialSubscriptionSyncPending } =
     useAuth();
-  const choosePlan = isRouteAvailable('Plans') ? () => navigation.navigate('Plans') : null;
+  const choosePlan = () => navigation.navigate('Plans');
 
   if (isGuestMode || userRole === 'guest') {
     const enterCode = () => {
@@ -36,9 +35,7 @@ export function MemberCard({ isOnline }: { isOnline: boolean }) {
           <Words title={t('devices.joinSubscription')} text={t('devices.joinSubscriptionSub')} />
         </View>
         <CRButton size="md" title={t('auth.enterInviteCode')} disabled={!isOnline} onPress={enterCode} />
-        {choosePlan ? (
-          <CRButton size="md" kind="ghost" title={t('devices.createOwnSubscription')} onPress={choosePlan} />
-        ) : null}
+        <CRButton size="md" kind="ghost" title={t('devices.createOwnSubscription')} onPress={choosePlan} />
       </CRCard>
     );
   }
@@ -64,7 +61,7 @@ export function MemberCard({ isOnline }: { isOnline: boolean }) {
         title={t(hasAccess ? 'devices.inviteUnavailable' : 'devices.noSubscription')}
         text={t(hasAccess ? 'devices.inviteUnavailableSub' : 'devices.noSubscriptionSub')}
       />
-      {choosePlan ? <CRButton size="md" title={t('common.choosePlan')} onPress={choosePlan} /> : null}
+      <CRButton size="md" title={t('common.choosePlan')} onPress={choosePlan} />
     </CRCard>
   );
 }
