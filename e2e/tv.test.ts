@@ -3,6 +3,7 @@ import { latestAccount, turnSwitch } from '../backend/switches';
 import { until } from '../src/tools/testUntil';
 import { onDevice, Stage } from './device';
 import { connectedServer, readyPhone, shows } from './home';
+import { inviteFrom } from './joining';
 
 let stage: Stage;
 beforeAll(async () => {
@@ -21,8 +22,10 @@ async function openTv(): Promise<Page> {
   return tv;
 }
 
+type Way = [key: string, control: string][];
+
 /** Presses the arrow keys, each of which leads to the next control named, and then the last of these. */
-async function press(tv: Page, first: string, ...way: [key: string, control: string][]): Promise<void> {
+async function press(tv: Page, first: string, ...way: Way): Promise<void> {
   await hasFocus(tv, first);
   for (const [key, control] of way) {
     await tv.keyboard.press(`Arrow${key}`);
@@ -53,14 +56,39 @@ async function ownersPhone(email: string, plan = 'plan-paid'): Promise<Page> {
   });
   const letter = [...state.emailCodes.values()].find((one) => one.email === email)!;
   await openLink(phone, `zavoruzazu://email-auth?token=${letter.linkToken}`);
-  await until(() => latestAccount(state)?.email === email);
+  await shows(phone, new RegExp(email.split('@')[0]!, 'i')); // the greeting
   turnSwitch(state, plan);
   return phone;
+}
+
+/** Goes from digit to digit, and on to the button below them. */
+async function typeCode(tv: Page, code: string): Promise<void> {
+  const keys = ['123', '456', '789', 'x0'];
+  let [row, column] = [0, 0];
+  await hasFocus(tv, '1');
+  for (const digit of code) {
+    const to = keys.findIndex((line) => line.includes(digit));
+    for (; row !== to; row += Math.sign(to - row))
+      await tv.keyboard.press(to > row ? 'ArrowDown' : 'ArrowUp');
+    const place = keys[row]!.indexOf(digit);
+    for (; column !== place; column += Math.sign(place - column)) {
+      await tv.keyboard.press(place > column ? 'ArrowRight' : 'ArrowLeft');
+    }
+    await press(tv, digit);
+  }
+  for (; row < keys.length; row += 1) await tv.keyboard.press('ArrowDown');
+  await press(tv, 'Link device');
 }
 
 /** What the phone's camera reads on the TV. */
 const scan = (phone: Page) =>
   openLink(phone, `zavoruzazu://tv-pair?challenge=${[...stage.backend.state.pairings.keys()].at(-1)}`);
+
+const TO_LOGOUT: Way = [
+  ['Down', 'Refresh subscription'],
+  ['Down', 'Send logs to developers'],
+  ['Down', 'Log out'],
+];
 
 test('the owner lets a TV in; it connects, moves to another location and signs out, all by its remote control', async () => {
   const phone = await ownersPhone('living-room@example.org');
@@ -83,13 +111,7 @@ test('the owner lets a TV in; it connects, moves to another location and signs o
   await shows(tv, 'Protected');
 
   await press(tv, 'Disconnect VPN', ['Right', 'Account']);
-  await press(
-    tv,
-    'Back',
-    ['Down', 'Refresh subscription'],
-    ['Down', 'Send logs to developers'],
-    ['Down', 'Log out'],
-  );
+  await press(tv, 'Back', ...TO_LOGOUT);
   await hasFocus(tv, 'Cancel');
   await tv.keyboard.press('Escape');
   await hasFocus(tv, 'Back');
@@ -99,13 +121,7 @@ test('the owner lets a TV in; it connects, moves to another location and signs o
   expect(await onDevice(tv, (device) => device.back())).toBe(false);
 
   await press(tv, 'Disconnect VPN', ['Right', 'Account']);
-  await press(
-    tv,
-    'Back',
-    ['Down', 'Refresh subscription'],
-    ['Down', 'Send logs to developers'],
-    ['Down', 'Log out'],
-  );
+  await press(tv, 'Back', ...TO_LOGOUT);
   await press(tv, 'Cancel', ['Right', 'Log out']);
   await hasFocus(tv, 'Enter a code with the remote');
   expect(await connectedServer(tv)).toBe('');
@@ -125,26 +141,15 @@ test('an expired code says so and is renewed by one press; a phone without a pla
 });
 
 test('a TV joins by a code typed with the remote control; its owner removes it, and it can stop the tunnel', async () => {
-  await ownersPhone('bedroom@example.org');
+  const code = await inviteFrom(stage, await ownersPhone('bedroom@example.org'));
   const { state } = stage.backend;
   const owner = latestAccount(state)!;
-  state.invites.set('125000', {
-    code: '125000',
-    accountId: owner.id,
-    expiresAt: Date.now() + 60_000,
-    claimedBy: null,
-  });
   const tv = await openTv();
   await press(tv, 'Enter a code with the remote');
   await hasFocus(tv, '1');
   await tv.keyboard.press('Escape');
   await press(tv, 'Enter a code with the remote');
-  await press(tv, '1');
-  await press(tv, '1', ['Right', '2']);
-  await press(tv, '2', ['Down', '5']);
-  await press(tv, '5', ['Down', '8'], ['Down', '0']);
-  for (const _zero of '00') await tv.keyboard.press('Enter');
-  await press(tv, '0', ['Down', 'Link device']);
+  await typeCode(tv, code);
   await press(tv, 'Connect VPN');
   await shows(tv, 'Protected');
 
