@@ -10,6 +10,7 @@ export function installTvPicture(): void {
   window.addEventListener('resize', fit);
   const style = document.createElement('style');
   // To be seen from across the room; what the interface sets itself counts more.
-  style.textContent = ':where(:focus) { outline: 4px solid #f5f7fb; outline-offset: 3px }';
+  style.textContent =
+    ':where(:focus) { outline: 4px solid #f5f7fb; outline-offset: 3px; scroll-margin: 48px }';
   document.head.append(style);
 }

@@ -16,6 +16,8 @@ export function AndroidTvApp() {
       style={{ backgroundColor: theme.backgroundSecondary }}
       contentContainerStyle={styles.page}
       showsVerticalScrollIndicator={false}
+      // What gets the focus is scrolled in by this much more, away from the edge.
+      fadingEdgeLength={48}
     >
       <View style={styles.content}>
         <View style={styles.brand}>
