@@ -9,65 +9,94 @@ import { IconDisc } from '@/ui/IconDisc';
 import { useRedesignTokens } from '@/ui/redesign';
 import { apkUpdater, isBadPackage, type ApkUpdateState } from '@/updates/apkUpdater';
 
-interface ApkUpdateBodyProps {
+interface ApkUpdateProps {
   update: ApkUpdateState;
+}
+
+interface ApkUpdateActionsProps extends ApkUpdateProps {
   /** Puts the update off; without it there is no such way. */
   onLater?: () => void;
 }
 
 /** The newer version on its way from the offer to the system's installer. */
-export function ApkUpdateBody({ update, onLater }: ApkUpdateBodyProps) {
+export function ApkUpdateBody({ update }: ApkUpdateProps) {
+  return (
+    <View>
+      <ApkUpdateNews update={update} />
+      <ApkUpdateActions update={update} />
+    </View>
+  );
+}
+
+export function ApkUpdateNews({ update }: ApkUpdateProps) {
   const { t } = useTranslation();
   const { status, release, errorCode } = update;
   if (!release) return null;
-  const { version, size } = release;
+  switch (status) {
+    case 'needs_permission':
+      return (
+        <>
+          <IconDisc warn name="shield" />
+          <Texts title={t('appUpdate.permissionTitle')} body={t('appUpdate.permissionBody')} />
+        </>
+      );
+    case 'downloading':
+    case 'installing':
+      return (
+        <>
+          <IconDisc name="download" />
+          <Texts title={t(`appUpdate.${status}`)} />
+          <Progress update={update} />
+        </>
+      );
+    case 'error':
+      return (
+        <>
+          <IconDisc danger name="alert-circle" />
+          <Texts
+            danger
+            title={t('appUpdate.title', { version: release.version })}
+            body={t(isBadPackage(errorCode) ? 'appUpdate.errorInvalid' : 'appUpdate.error')}
+          />
+        </>
+      );
+    default:
+      return (
+        <>
+          <IconDisc name="download" />
+          <Texts
+            title={t('appUpdate.title', { version: release.version })}
+            body={t('appUpdate.body', { size: megabytes(release.size) })}
+          />
+        </>
+      );
+  }
+}
 
+export function ApkUpdateActions({ update, onLater }: ApkUpdateActionsProps) {
+  const { t } = useTranslation();
+  const { status, release } = update;
+  if (!release || status === 'installing') return null;
   if (status === 'needs_permission') {
     return (
-      <View>
-        <IconDisc warn name="shield" />
-        <Texts title={t('appUpdate.permissionTitle')} body={t('appUpdate.permissionBody')} />
-        <CRButton
-          title={t('appUpdate.openSettings')}
-          onPress={() => void apkUpdater.openPermissionSettings()}
-        />
-      </View>
+      <CRButton
+        title={t('appUpdate.openSettings')}
+        onPress={() => void apkUpdater.openPermissionSettings()}
+      />
     );
   }
-  if (status === 'downloading' || status === 'installing') {
-    return (
-      <View>
-        <IconDisc name="download" />
-        <Texts title={t(`appUpdate.${status}`)} />
-        <Progress update={update} />
-        {status === 'downloading' ? (
-          <CRButton kind="ghost" title={t('appUpdate.cancel')} onPress={() => void apkUpdater.cancel()} />
-        ) : null}
-      </View>
-    );
+  if (status === 'downloading') {
+    return <CRButton kind="ghost" title={t('appUpdate.cancel')} onPress={() => void apkUpdater.cancel()} />;
   }
-
-  const hasFailed = status === 'error';
+  const retry = status === 'error';
   const start = () => {
-    analyticsService.trackNow('app_update_started', { version, retry: hasFailed });
+    analyticsService.trackNow('app_update_started', { version: release.version, retry });
     void apkUpdater.start();
   };
   return (
-    <View>
-      <IconDisc danger={hasFailed} name={hasFailed ? 'alert-circle' : 'download'} />
-      <Texts
-        danger={hasFailed}
-        title={t('appUpdate.title', { version })}
-        body={
-          hasFailed
-            ? t(isBadPackage(errorCode) ? 'appUpdate.errorInvalid' : 'appUpdate.error')
-            : t('appUpdate.body', { size: megabytes(size) })
-        }
-      />
-      <View style={styles.buttons}>
-        <CRButton title={t(hasFailed ? 'appUpdate.retry' : 'appUpdate.update')} onPress={start} />
-        {onLater ? <CRButton kind="ghost" title={t('appUpdate.later')} onPress={onLater} /> : null}
-      </View>
+    <View style={styles.buttons}>
+      <CRButton title={t(retry ? 'appUpdate.retry' : 'appUpdate.update')} onPress={start} />
+      {onLater ? <CRButton kind="ghost" title={t('appUpdate.later')} onPress={onLater} /> : null}
     </View>
   );
 }

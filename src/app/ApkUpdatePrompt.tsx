@@ -4,7 +4,7 @@ import { analyticsService } from '@/telemetry/analyticsService';
 import { AdaptiveModal } from '@/ui/AdaptiveModal';
 import { apkUpdater, useApkUpdate } from '@/updates/apkUpdater';
 import { followUpdates } from '@/updates/followUpdates';
-import { ApkUpdateBody } from './ApkUpdateBody';
+import { ApkUpdateActions, ApkUpdateNews } from './ApkUpdateBody';
 
 /** Looks for newer versions where no store does, and offers them. */
 export function ApkUpdatePrompt() {
@@ -31,8 +31,9 @@ export function ApkUpdatePrompt() {
       onClose={dismiss}
       accessibilityLabel={`Corvath ${version}`}
       scrollable
+      footer={<ApkUpdateActions update={update} onLater={dismiss} />}
     >
-      <ApkUpdateBody update={update} onLater={dismiss} />
+      <ApkUpdateNews update={update} />
     </AdaptiveModal>
   );
 }
