@@ -23,6 +23,8 @@ export interface SurveyProgress {
   /** The options behind the answers of single choices: they may lead to different steps. */
   chosen: ReadonlyMap<string, SurveyOption | undefined>;
   isSending: boolean;
+  /** What the user has typed didn't arrive, and waits for another try. */
+  hasFailed: boolean;
 }
 
 /** One display of a survey: its questions one after another, each answer sent as the user moves on. */
@@ -44,6 +46,7 @@ export function createSurveyRun(survey: Survey): SurveyRun {
     answers: new Map(),
     chosen: new Map(),
     isSending: false,
+    hasFailed: false,
   });
   let tellFinished: ((outcome: SurveyOutcome) => void) | null = null;
   const change = (patch: Partial<SurveyProgress>) => progress.set((current) => ({ ...current, ...patch }));
@@ -76,18 +79,21 @@ export function createSurveyRun(survey: Survey): SurveyRun {
       });
     },
     async goOn() {
-      const { position, answers, chosen, isSending } = progress.get();
+      const { position, answers, chosen, isSending, hasFailed } = progress.get();
       const step = steps[position]!;
       if (isSending || !mayGoOn(step, answers)) return;
       const answer = answers.get(step.id);
       if (isAnswered(answer)) {
         change({ isSending: true });
-        // A lost answer doesn't hold up the user.
-        await submitSurveyStep(survey.key, submissionId, step.id, answer).catch(() => false);
+        const arrived = await submitSurveyStep(survey.key, submissionId, step.id, answer).catch(() => false);
+        // A lost choice doesn't hold up the user, and a typed text only once: then they know.
+        if (!arrived && step.type === 'free_text' && !hasFailed) {
+          return change({ isSending: false, hasFailed: true });
+        }
       }
       const next = nextStepIndex(steps, position, chosen.get(step.id));
       const isEnd = next >= steps.length;
-      change({ position: isEnd ? position : next, isSending: false });
+      change({ position: isEnd ? position : next, isSending: false, hasFailed: false });
       if (isEnd) finish(true);
     },
     close: () => finish(false),

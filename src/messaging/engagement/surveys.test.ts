@@ -89,6 +89,10 @@ describe('with the service', () => {
     await sent;
     expect(run.progress.get()).toMatchObject({ position: 1, isSending: false });
     run.answer(wish, 'Dark icons');
+    backend.failNext({ path: '/surveys/first_week/responses/', status: 400 });
+    await run.goOn();
+    // What was typed is another matter: the user may send it again.
+    expect(run.progress.get()).toMatchObject({ position: 1, hasFailed: true });
     await run.goOn();
     expect(outcomes).toEqual([{ completed: true, positive: true }]);
     const events = () => reported().flatMap(({ event }) => event ?? []);

@@ -29,7 +29,7 @@ function SurveySheet({ survey, onFinished }: SurveyHostProps) {
   const finished = useEffectEvent(onFinished);
   const [run] = useState(() => createSurveyRun(survey));
   useEffect(() => run.open((outcome) => finished(outcome)), [run]);
-  const { position, answers, chosen, isSending } = useStore(run.progress);
+  const { position, answers, chosen, isSending, hasFailed } = useStore(run.progress);
   const { steps } = run;
   const step = steps[position]!;
   const isLast = nextStepIndex(steps, position, chosen.get(step.id)) >= steps.length;
@@ -64,6 +64,11 @@ function SurveySheet({ survey, onFinished }: SurveyHostProps) {
             run.answer(step, answer, option);
           }}
         />
+        {hasFailed && !isSending ? (
+          <View role="alert">
+            <CRText tone="danger">{t('deviceManage.networkErrorRetry')}</CRText>
+          </View>
+        ) : null}
         <View style={styles.buttons}>
           <CRButton
             title={t(isLast ? 'survey.finish' : 'survey.next')}
