@@ -167,3 +167,19 @@ test('the next account on the phone is never shown, charged or credited the paym
   expect(payments().map(({ accountId }) => accountId)).toEqual([guest.id, owner.id]);
   expect([guest.plan.status, owner.plan.status]).toEqual(['paid', 'free']);
 });
+
+test('whoever signs in by a link over an open payment page does not pay for the former account', async () => {
+  const page = await readyPhone(stage);
+  await openProvider(page);
+  const { state, url } = stage.backend;
+  createAccount(state, 'Ben').email = 'ben@example.org';
+  await fetch(`${url}/api/mobile/v1/auth/email/start/`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ email: 'ben@example.org' }),
+  });
+  const { linkToken } = [...state.emailCodes.values()].find(({ email }) => email === 'ben@example.org')!;
+  await page.evaluate(`device.openLink("zavoruzazu://email-auth?token=${linkToken}")`);
+  await shows(page, 'Hi, Ben');
+  expect(await page.locator('iframe').count()).toBe(0);
+});

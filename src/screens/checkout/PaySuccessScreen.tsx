@@ -1,4 +1,4 @@
-import { CommonActions, useNavigation, useRoute, type RouteProp } from '@react-navigation/native';
+import { useNavigation, useRoute, type RouteProp } from '@react-navigation/native';
 import { useEffect, useEffectEvent } from 'react';
 import { Animated, StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
@@ -6,6 +6,7 @@ import type { RouteParams } from '@/navigation/routes';
 import { appearance } from '@/platform/appearance';
 import { useGrowthOffersQuery } from '@/queries/account';
 import { queryClient, SUBSCRIPTION_QUERY_KEY, TARIFFS_QUERY_KEY } from '@/queries/queryClient';
+import { useCloseForNextAccount, useStartOver } from '@/screens/shared/startOver';
 import { useAuth } from '@/session/useAuth';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { fade, useAnimatedValue } from '@/ui/animation';
@@ -30,14 +31,12 @@ export function PaySuccessScreen() {
   const purchase = describePurchase(params, t);
   const offers = usePurchaseRefresh(purchase.isMonth);
   const entrance = useEntrance();
+  const finish = useStartOver();
+  useCloseForNextAccount();
 
   // The screens that a block of this device leaves are fewer.
   const { routeNames } = navigation.getState()!;
   const upgrade = routeNames.includes('GrowthOffer') && offers?.find(({ id }) => id === 'upgrade_year');
-  const finish = () =>
-    navigation.dispatch(
-      CommonActions.reset({ index: 0, routes: [{ name: navigation.getState()!.routeNames[0]! }] }),
-    );
   const openUpgrade = (offerId: string, amount_rub: number) => {
     analyticsService.trackNow('monthly_upgrade_cta_tapped', {
       source_offer_id: params?.offerId ?? '',

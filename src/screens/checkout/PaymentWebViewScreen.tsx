@@ -17,6 +17,7 @@ import type { PaymentWebViewRouteParams, RouteParams } from '@/navigation/routes
 import { StatusBar } from '@/platform/statusBar';
 import { Text } from '@/platform/text';
 import { WebPage } from '@/platform/webView';
+import { useCloseForNextAccount } from '@/screens/shared/startOver';
 import { useStore } from '@/tools/store';
 import { AdaptiveModal } from '@/ui/AdaptiveModal';
 import { CRButton } from '@/ui/CRButton';
@@ -41,6 +42,7 @@ export function PaymentWebViewScreen() {
   const state = useStore(page.state);
   useEffect(() => page.open(), [page]);
   useFocusEffect(useCallback(() => page.watch(), [page]));
+  useCloseForNextAccount();
 
   return (
     <CRScreen scroll={false} keyboardAware contentStyle={styles.page}>

@@ -45,6 +45,7 @@ export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exit
   const { paymentId = '', confirmationUrl = '', paymentKind, giftAttemptStorageKey } = params;
   const about = { payment_id: params.paymentId, plan_id: params.planId };
   const isTrusted = isTrustedPaymentWebUrl(confirmationUrl);
+  const isSameSession = storage.sameSession();
   const state = createStore<PaymentPageState>({ isChecking: false, feedback: null });
 
   /** Raised when the page closes: what is found out later is left for whoever asks next. */
@@ -166,7 +167,7 @@ export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exit
   }
 
   function reportAbandoned(reason: string): void {
-    if (isAbandoned || isFinished) return;
+    if (isAbandoned || isFinished || !isSameSession()) return;
     isAbandoned = true;
     const planId = params.planId === undefined ? undefined : String(params.planId);
     const context = params.context ?? 'manual';
