@@ -27,10 +27,11 @@ function SessionEnd() {
   const { t } = useTranslation();
   const { isSessionEnded, isTunnelUp, isStopping, stop } = useSessionEnd();
   if (!isSessionEnded && !isTunnelUp) return null;
+  const state = isStopping ? 'home.disconnecting' : 'home.protected';
   return (
     <View style={styles.end}>
       <TvText tone="secondary" live style={styles.reason}>
-        {t(isSessionEnded ? 'auth.sessionEnded' : 'home.protected')}
+        {t(isSessionEnded ? 'auth.sessionEnded' : state)}
       </TvText>
       {isTunnelUp ? (
         <TvButton
