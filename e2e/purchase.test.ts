@@ -60,6 +60,7 @@ test('a guest buys a month that renews, is protected a moment later, and every t
 
   await page.getByRole('tab', { name: 'Account' }).click();
   await shows(page, /^Active until /);
+  await shows(page, /^Next charge.*399/);
   await shows(page, '1/5');
   await press(page, /^Plan/);
   await shows(page, /Family.*1 month/);

@@ -65,7 +65,8 @@ export function paymentEndpoints(app: FastifyInstance, { state }: Backend): void
           : {
               id: tariffId,
               days: PERIOD_DAYS[tariffId] ?? 30,
-              amountRub,
+              // An offer is for this payment only: it renews at the full price.
+              amountRub: priceOf(state, caller.account, { ...order, offerId: '' }) ?? amountRub,
               rateId: rate.id,
               devices: Math.max(rate.devices, Number(body.devices) || 1),
               autoRenew: body.auto_renew === true,
