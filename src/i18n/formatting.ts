@@ -25,7 +25,7 @@ export function formatDate(value: DateInput): string {
   const date = parseValidDate(value);
   if (!date) return NO_DATE;
   try {
-    return date.toLocaleDateString(formatTag(), DATE_PARTS);
+    return inOwnDirection(date.toLocaleDateString(formatTag(), DATE_PARTS));
   } catch {
     return [twoDigits(date.getDate()), twoDigits(date.getMonth() + 1), date.getFullYear()].join('.');
   }

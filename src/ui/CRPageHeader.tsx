@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
-import { useWindowMetrics } from '@/platform/appearance';
 import { Text } from '@/platform/text';
 import { CREyebrow } from './CREyebrow';
 import { CRText } from './CRText';
 import { useRedesignTokens } from './redesign';
+import { useTextWidth } from './textScaling';
 import { Fonts } from './tokens';
 
 interface CRPageHeaderProps {
@@ -21,8 +21,7 @@ const LONG_WORD = 160;
 
 export function CRPageHeader({ eyebrow, title, subtitle, right, style }: CRPageHeaderProps) {
   const { ink } = useRedesignTokens();
-  const { fontScale } = useWindowMetrics();
-  const wordWidth = LONG_WORD * Math.min(fontScale, TITLE_SCALE);
+  const wordWidth = useTextWidth(LONG_WORD, TITLE_SCALE);
   return (
     <View style={[styles.row, style]}>
       <View style={[styles.copy, { flexBasis: wordWidth }]}>

@@ -4,7 +4,7 @@ import { Pressable } from '@/platform/pressable';
 import { Text } from '@/platform/text';
 import { useRedesignTokens } from './redesign';
 import { SvgIcon, type IconName } from './SvgIcon';
-import { useLargeText } from './textScaling';
+import { useLargeText, useTextWidth } from './textScaling';
 import { FONT_SCALE, Fonts } from './tokens';
 
 export interface CRRowProps {
@@ -19,16 +19,25 @@ export interface CRRowProps {
   /** In place of the value and the chevron. */
   right?: ReactNode;
   monoValue?: boolean;
+  /** What a press does, where it doesn't lead to another page. */
+  pressIcon?: IconName;
 }
 
-/** One row of a settings list. With large text what stands at its end moves under the label. */
-export function CRRow({ icon, label, sub, value, last = false, onPress, right, monoValue }: CRRowProps) {
+/** Beside a value the label and its note have at least this width. */
+const LONG_WORD = 110;
+
+/** One row of a settings list. What has no room at its end, as with large text, moves under the label. */
+export function CRRow(props: CRRowProps) {
+  const { icon, label, sub, value, last = false, onPress, right, monoValue } = props;
   const { ink, inkSoft, inkDim, line } = useRedesignTokens();
   const large = useLargeText();
+  const wordWidth = useTextWidth(LONG_WORD, FONT_SCALE.row);
   const mono = monoValue ? styles.mono : null;
-  const chevron = onPress && !right ? <SvgIcon name="chevron-right" size={18} color={inkDim} /> : null;
+  const chevron =
+    onPress && !right ? <SvgIcon name={props.pressIcon ?? 'chevron-right'} size={18} color={inkDim} /> : null;
   const frame = [styles.row, { borderBottomColor: line }, last && styles.last];
 
+  const valueBeside = Boolean(value) && !right && !large;
   const content = (
     <>
       {icon && !large ? (
@@ -36,44 +45,38 @@ export function CRRow({ icon, label, sub, value, last = false, onPress, right, m
           <SvgIcon name={icon} size={21} color={inkSoft} />
         </View>
       ) : null}
-      <View style={styles.copy}>
-        <Text
-          android_hyphenationFrequency="normal"
-          maxFontSizeMultiplier={FONT_SCALE.row}
-          style={[styles.label, { color: ink }]}
-        >
-          {label}
-        </Text>
-        {sub ? (
-          <Text maxFontSizeMultiplier={FONT_SCALE.row} style={[styles.sub, { color: inkSoft }]}>
-            {sub}
+      <View style={styles.middle}>
+        <View style={[styles.copy, valueBeside && { flexBasis: sub ? wordWidth : 'auto' }]}>
+          <Text
+            android_hyphenationFrequency="normal"
+            maxFontSizeMultiplier={FONT_SCALE.row}
+            style={[styles.label, { color: ink }]}
+          >
+            {label}
           </Text>
-        ) : null}
-        {large && value && !right ? (
-          <Text maxFontSizeMultiplier={FONT_SCALE.row} style={[styles.sub, { color: inkSoft }, mono]}>
-            {value}
-          </Text>
-        ) : null}
-        {large && right ? <View style={styles.below}>{right}</View> : null}
-      </View>
-      {large ? (
-        chevron
-      ) : right ? (
-        right
-      ) : (
-        <>
-          {value ? (
-            <Text
-              numberOfLines={1}
-              maxFontSizeMultiplier={FONT_SCALE.row}
-              style={[styles.value, { color: inkSoft }, mono]}
-            >
+          {sub ? (
+            <Text maxFontSizeMultiplier={FONT_SCALE.row} style={[styles.sub, { color: inkSoft }]}>
+              {sub}
+            </Text>
+          ) : null}
+          {large && value && !right ? (
+            <Text maxFontSizeMultiplier={FONT_SCALE.row} style={[styles.sub, { color: inkSoft }, mono]}>
               {value}
             </Text>
           ) : null}
-          {chevron}
-        </>
-      )}
+          {large && right ? <View style={styles.below}>{right}</View> : null}
+        </View>
+        {valueBeside ? (
+          <Text
+            numberOfLines={1}
+            maxFontSizeMultiplier={FONT_SCALE.row}
+            style={[styles.value, { color: inkSoft }, mono]}
+          >
+            {value}
+          </Text>
+        ) : null}
+      </View>
+      {large ? chevron : (right ?? chevron)}
     </>
   );
 
@@ -97,13 +100,14 @@ const styles = StyleSheet.create({
   last: { borderBottomWidth: 0 },
   pressed: { opacity: 0.72 },
   icon: { width: 22, alignItems: 'center' },
-  // A long value gives way before the label breaks within a word.
-  copy: { flex: 1, minWidth: '32%' },
+  // A value that has no room beside the label goes below it.
+  middle: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 14, rowGap: 2 },
+  copy: { flexGrow: 1, flexShrink: 1, flexBasis: 0 },
   label: { fontSize: 15, lineHeight: 20, fontWeight: '600', fontFamily: Fonts.bodyMedium },
   sub: { marginTop: 2, fontSize: 13, lineHeight: 17, fontFamily: Fonts.body },
   value: {
     flexShrink: 1,
-    maxWidth: '45%',
+    maxWidth: '100%',
     fontSize: 14,
     lineHeight: 18,
     fontWeight: '500',

@@ -10,6 +10,11 @@ export function installTextScalingLimits(): void {
   defaultFontScaleCap.set(FONT_SCALE.max);
 }
 
+/** The width that words of `width` points take with the user's font size. */
+export function useTextWidth(width: number, cap = FONT_SCALE.max): number {
+  return width * Math.min(useWindowMetrics().fontScale, cap);
+}
+
 export function useLargeText(): boolean {
   return useWindowMetrics().fontScale >= LARGE_TEXT_FONT_SCALE;
 }

@@ -4,19 +4,28 @@ import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
 import { FONT_SCALE, Fonts, radius } from '@/ui/tokens';
 
+interface AccessStripProps {
+  text: string;
+  isWay: boolean;
+  /** The card has the strip's usual colour itself. */
+  onWash?: boolean;
+}
+
 /** What to do about the access, at the foot of a card; without a way it only tells who can. */
-export function AccessStrip({ text, isWay }: { text: string; isWay: boolean }) {
-  const { accentInk, accentWash } = useRedesignTokens();
+export function AccessStrip({ text, isWay, onWash = false }: AccessStripProps) {
+  const { accent, accentInk, accentWash, card, onAccent } = useRedesignTokens();
+  const fill = !onWash ? accentWash : isWay ? accent : card;
+  const color = onWash && isWay ? onAccent : accentInk;
   return (
-    <View style={[styles.strip, { backgroundColor: accentWash }]}>
+    <View style={[styles.strip, { backgroundColor: fill }]}>
       <Text
         numberOfLines={isWay ? 1 : undefined}
         maxFontSizeMultiplier={FONT_SCALE.control}
-        style={[styles.text, { color: accentInk }]}
+        style={[styles.text, { color }]}
       >
         {text}
       </Text>
-      {isWay ? <SvgIcon name="chevron-right" size={18} color={accentInk} /> : null}
+      {isWay ? <SvgIcon name="chevron-right" size={18} color={color} /> : null}
     </View>
   );
 }

@@ -40,7 +40,7 @@ export function ExpiredAccessCard({ title, body, cta, onPress }: ExpiredAccessCa
           {body === title ? null : <CRText style={styles.body}>{body}</CRText>}
         </View>
       </View>
-      {cta ? <AccessStrip text={cta} isWay={Boolean(onPress)} /> : null}
+      {cta ? <AccessStrip text={cta} isWay={Boolean(onPress)} onWash /> : null}
     </Pressable>
   );
 }

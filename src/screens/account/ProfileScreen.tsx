@@ -264,17 +264,10 @@ export function ProfileScreen() {
           icon="key"
           label={t('profile.accountId')}
           sub={t('profile.accountIdSub')}
+          value={accountId ? String(accountId) : undefined}
+          monoValue
+          pressIcon="copy"
           onPress={accountId ? copyAccountId : undefined}
-          right={
-            accountId ? (
-              <View style={styles.id}>
-                <CRText numberOfLines={1} style={styles.idText}>
-                  {accountId}
-                </CRText>
-                <SvgIcon name="copy" size={16} color={inkSoft} />
-              </View>
-            ) : undefined
-          }
           last
         />
       </Section>
@@ -317,8 +310,6 @@ const styles = StyleSheet.create({
   guestTitle: { fontSize: 16, lineHeight: 22, fontWeight: '700', fontFamily: Fonts.bodySemibold },
   section: { gap: 8, marginTop: 4 },
   rows: { paddingHorizontal: 14 },
-  id: { flexDirection: 'row', alignItems: 'center', gap: 8, flexShrink: 1, maxWidth: '50%' },
-  idText: { flexShrink: 1, fontFamily: Fonts.mono, fontSize: 13 },
   logout: {
     minHeight: 48,
     flexDirection: 'row',

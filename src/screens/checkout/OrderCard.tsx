@@ -5,7 +5,7 @@ import { CRCard } from '@/ui/CRCard';
 import { CRText } from '@/ui/CRText';
 import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
-import { useLargeText } from '@/ui/textScaling';
+import { useLargeText, useTextWidth } from '@/ui/textScaling';
 import { FONT_SCALE, Fonts } from '@/ui/tokens';
 import { roubles } from './paidPurchase';
 
@@ -21,10 +21,11 @@ export function OrderCard({ label, amountRub, nextAmountRub }: OrderCardProps) {
   const { t } = useTranslation();
   const { accentInk, accentWash, ink, inkSoft } = useRedesignTokens();
   const large = useLargeText();
+  const textWidth = useTextWidth(120);
   return (
     <CRCard padding={14}>
       <View style={[styles.row, large && styles.stacked]}>
-        <View style={styles.head}>
+        <View style={[styles.head, !large && { flexBasis: textWidth + ICON_ROOM }]}>
           {large ? null : (
             <View style={[styles.icon, { backgroundColor: accentWash }]}>
               <SvgIcon name="shield" size={20} color={accentInk} />
@@ -52,15 +53,18 @@ export function OrderCard({ label, amountRub, nextAmountRub }: OrderCardProps) {
   );
 }
 
+const ICON_ROOM = 46;
+
 const styles = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'center', gap: 10 },
-  stacked: { flexDirection: 'column', alignItems: 'stretch' },
+  // The price goes below the texts rather than press them together.
+  row: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 10, rowGap: 4 },
+  stacked: { flexDirection: 'column', flexWrap: 'nowrap', alignItems: 'stretch' },
   head: { flexGrow: 1, flexShrink: 1, flexDirection: 'row', alignItems: 'center', gap: 10 },
   icon: { width: 36, height: 36, borderRadius: 12, alignItems: 'center', justifyContent: 'center' },
   texts: { flex: 1 },
   label: { fontSize: 16, lineHeight: 21 },
   detail: { fontSize: 13, lineHeight: 17 },
-  price: { alignItems: 'flex-end' },
+  price: { alignItems: 'flex-end', marginStart: 'auto' },
   old: { fontSize: 14, lineHeight: 18, fontFamily: Fonts.body, textDecorationLine: 'line-through' },
   amount: { fontSize: 28, lineHeight: 34, fontWeight: '700', fontFamily: Fonts.displayBold },
 });

@@ -5,6 +5,7 @@ import { Text } from '@/platform/text';
 import { useStore } from '@/tools/store';
 import { CRBigToggle } from '@/ui/CRBigToggle';
 import { useRedesignTokens } from '@/ui/redesign';
+import { useTextWidth } from '@/ui/textScaling';
 import { FONT_SCALE, Fonts } from '@/ui/tokens';
 import { topRoom } from '@/ui/topRoom';
 
@@ -25,17 +26,19 @@ interface HomeConnectionPanelProps {
 /** The connection's state above the toggle, and what a tap will do below it. */
 export function HomeConnectionPanel(props: HomeConnectionPanelProps) {
   const { ink, inkSoft, inkDim } = useRedesignTokens();
-  const { fontScale } = useWindowMetrics();
+  const scale = useTextWidth(1);
   const news = useNewsRoom(props.children, props.toggle.busy === true);
   const room = useRoomAround(news.view !== null);
   return (
     <View style={[styles.panel, props.wide ? styles.wide : room]}>
       {props.wide ? <View style={styles.half} /> : null}
-      <View style={[styles.status, { minHeight: STATUS_HEIGHT * Math.min(fontScale, FONT_SCALE.max) }]}>
+      <View style={[styles.status, { minHeight: STATUS_HEIGHT * scale }]}>
         <View aria-live="polite">
           <Text textBreakStrategy="balanced" style={[styles.statusText, { color: props.statusColor ?? ink }]}>
             <View style={styles.dotPlace}>
-              <View style={[styles.dot, { backgroundColor: props.dotColor }]} />
+              <View style={{ width: DOT, height: DOT / 2 + 6 * scale }}>
+                <View style={[styles.dot, { backgroundColor: props.dotColor }]} />
+              </View>
             </View>
             {props.status}
           </Text>
@@ -94,6 +97,8 @@ function clamp(value: number, min: number, max: number): number {
 /** Status, subtitle and clock, or two lines of status: the toggle never moves under a finger. */
 const STATUS_HEIGHT = 69;
 
+const DOT = 8;
+
 const styles = StyleSheet.create({
   panel: { alignItems: 'center', justifyContent: 'center', gap: 16 },
   wide: { flex: 1, alignSelf: 'stretch', gap: 18 },
@@ -109,8 +114,9 @@ const styles = StyleSheet.create({
   },
   // Within the text, so that the dot stays with the first word when the status needs two lines.
   // Its own direction is that of the text, which the flexible layout follows.
-  dotPlace: { width: 16, height: 10, alignItems: 'flex-start' },
-  dot: { width: 8, height: 8, borderRadius: 4 },
+  dotPlace: { width: 2 * DOT, alignItems: 'flex-start' },
+  // The box around it stands on the line and reaches up to the middle of the letters.
+  dot: { position: 'absolute', width: DOT, height: DOT, borderRadius: DOT / 2 },
   subtitle: { minHeight: 19, fontSize: 13.5, lineHeight: 19, fontFamily: Fonts.body, textAlign: 'center' },
   hint: { fontSize: 13, lineHeight: 18, fontFamily: Fonts.body, textAlign: 'center' },
   news: { alignSelf: 'stretch' },

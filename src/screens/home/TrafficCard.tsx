@@ -4,6 +4,7 @@ import { isRouteAvailable, type GrowthOfferRouteParams, type PlansRouteParams } 
 import type { Subscription, SubscriptionAccess } from '@/core/records';
 import { formatBytes, formatDayAndMonth } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
+import { useWindowMetrics } from '@/platform/appearance';
 import { Pressable } from '@/platform/pressable';
 import { Text } from '@/platform/text';
 import { analyticsService } from '@/telemetry/analyticsService';
@@ -27,6 +28,7 @@ export function TrafficCard({ subscription, access, firstMonthOffer }: TrafficCa
   const { t } = useTranslation();
   const navigation = useNavigation();
   const large = useLargeText();
+  const { fontScale } = useWindowMetrics();
   const { accent, accentInk, accentWash, danger, dangerWash, warn, sunken } = useRedesignTokens();
   const { trafficUsedRatio, trafficRemainingBytes, trafficLimitBytes } = access;
   const isExhausted = subscription.trafficExhausted === true;
@@ -56,7 +58,7 @@ export function TrafficCard({ subscription, access, firstMonthOffer }: TrafficCa
           <CRText tone="primary" style={styles.title}>
             {t('home.freeTrafficTitle')}
           </CRText>
-          <CRText numberOfLines={large ? 3 : 2} style={styles.detail}>
+          <CRText numberOfLines={fontScale > 1.1 ? 3 : 2} style={styles.detail}>
             {t('home.freeTrafficRemaining', {
               remaining: formatBytes(trafficRemainingBytes, 1),
               limit: formatBytes(trafficLimitBytes, 0),

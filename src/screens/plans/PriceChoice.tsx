@@ -5,6 +5,7 @@ import { Text } from '@/platform/text';
 import { CRText } from '@/ui/CRText';
 import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
+import { useTextWidth } from '@/ui/textScaling';
 import { FONT_SCALE, Fonts, radius } from '@/ui/tokens';
 
 interface PriceChoiceProps {
@@ -22,6 +23,7 @@ interface PriceChoiceProps {
 export function PriceChoice(props: PriceChoiceProps) {
   const { title, details = [], price, note, isSelected, disabled = false, onPress } = props;
   const { accent, accentInk, accentWash, card, ink, inkDim, lineStrong } = useRedesignTokens();
+  const nameWidth = useTextWidth(84);
   return (
     <Pressable
       role="radio"
@@ -41,7 +43,7 @@ export function PriceChoice(props: PriceChoiceProps) {
         size={22}
         color={isSelected ? accentInk : inkDim}
       />
-      <View style={styles.texts}>
+      <View style={[styles.texts, { flexBasis: nameWidth }]}>
         <CRText tone="primary" strong style={styles.title}>
           {/* "1 month" stays in one line. */}
           {title.replace(/(\d) /g, '$1\u00a0')}
@@ -92,7 +94,7 @@ const styles = StyleSheet.create({
   },
   unavailable: { opacity: 0.55 },
   pressed: { opacity: 0.8 },
-  texts: { flexGrow: 1, flexShrink: 1, flexBasis: 80 },
+  texts: { flexGrow: 1, flexShrink: 1 },
   title: { fontSize: 16, lineHeight: 21 },
   detail: { fontSize: 13, lineHeight: 18 },
   price: { alignItems: 'flex-end', marginStart: 'auto' },
