@@ -39,10 +39,14 @@ test('what is chosen in the settings holds after a restart', async () => {
   await page.getByRole('tab', { name: 'More' }).click();
   await page.getByRole('switch', { name: 'Automatic server switching' }).click();
   await page.getByRole('radio', { name: 'Dark' }).click();
+  // Excluded once, and no longer installed.
+  await onDevice(page, ({ vpn }) => vpn.module.setSplitTunnelApps!(['org.example.gone']));
   await page.getByText('App exclusions').click();
   await page.getByRole('checkbox', { name: 'City Bank' }).click();
   await page.getByRole('button', { name: 'Save' }).click();
   await page.getByRole('switch', { name: 'Automatic server switching' }).waitFor();
+  const excluded = await onDevice(page, ({ vpn }) => vpn.module.getSplitTunnelApps!());
+  expect([...excluded].sort()).toEqual(['org.example.bank', 'org.example.gone']);
 
   const restarted = await stage.open();
   await restarted.getByRole('tab', { name: 'More' }).click();

@@ -1,18 +1,16 @@
 import { useEffect, useState } from 'react';
-import { ScrollView, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import type { RemoteAppConfig } from '@/api/endpoints/telemetry';
 import { BUILD_ENV } from '@/core/config';
 import { openExternal } from '@/core/openExternal';
 import { useTranslation } from '@/i18n/useTranslation';
 import { useCountedWindow } from '@/platform/modal/openWindows';
-import { useSafeAreaInsets } from '@/platform/safeArea';
 import { useAppConfigQuery } from '@/queries/appConfig';
 import { RecoveryActions } from '@/screens/shared/RecoveryActions';
 import { CRButton } from '@/ui/CRButton';
+import { CRScreen } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
-import { useRedesignTokens } from '@/ui/redesign';
-import { layout } from '@/ui/tokens';
 import { apkUpdater, useApkUpdate } from '@/updates/apkUpdater';
 import { safeUpdateUrl } from '@/updates/updateLinks';
 import { isVersionBelow } from '@/updates/versions';
@@ -37,17 +35,13 @@ export function ForceUpdateGate() {
 
 function Gate({ config }: { config: RemoteAppConfig }) {
   const { t } = useTranslation();
-  const { paper } = useRedesignTokens();
-  const { top, bottom } = useSafeAreaInsets();
   const update = useApkUpdate();
   // Nobody is asked anything over it.
   useCountedWindow();
   const updatesItself = apkUpdater.isSupported && config.distribution_channel !== 'store';
   return (
-    <View aria-modal style={[styles.gate, { backgroundColor: paper }]}>
-      <ScrollView
-        contentContainerStyle={[styles.column, { paddingTop: top + 24, paddingBottom: bottom + 24 }]}
-      >
+    <View aria-modal style={styles.gate}>
+      <CRScreen bottomInset={24} contentStyle={styles.column}>
         <View style={styles.texts}>
           <CRTitle heading style={styles.centred}>
             {t('forceUpdate.title')}
@@ -62,7 +56,7 @@ function Gate({ config }: { config: RemoteAppConfig }) {
           <UpdateLink url={safeUpdateUrl(config.update_url, 'android')} />
         )}
         <RecoveryActions allowDisconnect />
-      </ScrollView>
+      </CRScreen>
     </View>
   );
 }
@@ -90,15 +84,7 @@ function UpdateLink({ url }: { url: string | null }) {
 
 const styles = StyleSheet.create({
   gate: { ...StyleSheet.absoluteFill, zIndex: 2000 },
-  column: {
-    flexGrow: 1,
-    justifyContent: 'center',
-    alignSelf: 'center',
-    width: '100%',
-    maxWidth: layout.maxContentWidth,
-    paddingHorizontal: layout.screenPaddingH,
-    gap: 24,
-  },
+  column: { flexGrow: 1, justifyContent: 'center', paddingTop: 24, gap: 24 },
   texts: { gap: 10 },
   centred: { textAlign: 'center' },
   link: { gap: 12 },
