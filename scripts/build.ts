@@ -4,7 +4,7 @@ import { fail, requireNode } from './environment';
 import { buildWeb, expoExport, WEB_DIR } from './webBuild';
 
 const ANDROID_DIR = resolve(__dirname, '../dist/android');
-const LIMIT_MB = 7;
+const LIMIT_MB = 6;
 
 /** Both forms of the application: the browser version and the byte code for Android's engine. */
 function build(): void {

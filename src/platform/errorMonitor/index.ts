@@ -1,9 +1,10 @@
 import type * as SentryLibrary from '@sentry/core';
 import { errorHook } from '../errorHook';
+import type { SentryParts } from './library';
 import type { ErrorMonitor, MonitorOptions } from './types';
 
 /** Loaded by the first start: most builds have no address to report to and never need it. */
-let sentry: typeof SentryLibrary | null = null;
+let sentry: SentryParts | null = null;
 let userId: string | null = null;
 
 /**
@@ -12,7 +13,7 @@ let userId: string | null = null;
  */
 export const errorMonitor: ErrorMonitor = {
   start({ dsn, environment, release, dist, isAllowed, scrub }) {
-    const library = require('@sentry/core') as typeof SentryLibrary;
+    const { library } = require('./library') as typeof import('./library');
     const clean = <E extends SentryLibrary.Event>(event: E): E | null =>
       isAllowed() ? { ...scrubEvent(event, scrub), sdk: sdkInfo(library) } : null;
     const client = new library.ServerRuntimeClient({
@@ -75,12 +76,12 @@ function scrubEvent<E extends SentryLibrary.Event>(
 }
 
 /** Without this setting the service would note the address that a report came from. */
-function sdkInfo({ SDK_VERSION }: typeof SentryLibrary): SentryLibrary.SdkInfo {
+function sdkInfo({ SDK_VERSION }: SentryParts): SentryLibrary.SdkInfo {
   return { name: 'sentry.javascript.core', version: SDK_VERSION, settings: { infer_ip: 'never' } };
 }
 
 function createGatedTransport(
-  { createTransport }: typeof SentryLibrary,
+  { createTransport }: SentryParts,
   isAllowed: () => boolean,
 ): SentryLibrary.ServerRuntimeClientOptions['transport'] {
   return (options) => {
