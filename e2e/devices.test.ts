@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { takeDeviceSlot } from '../backend/accounts';
 import { latestAccount, turnSwitch } from '../backend/switches';
 import { onDevice, Stage } from './device';
-import { shows } from './home';
+import { shows, toggle } from './home';
 import { openSignedOut } from './joining';
 
 let stage: Stage;
@@ -115,4 +115,21 @@ test('a slot that the owner buys there lifts the block by itself', async () => {
   await page.frameLocator('iframe').getByRole('button', { name: 'Pay' }).click();
   await shows(page, 'Hi, buying');
   expect(latestAccount(stage.backend.state)!.plan.maxDevices).toBe(6);
+});
+
+test('a tunnel from before the block can be stopped there', async () => {
+  const page = await openAsOwner('connected');
+  await onDevice(page, (device) => {
+    device.vpn.grant({ permission: true, dataConsent: true });
+    device.push.allow();
+  });
+  await page.getByRole('tab', { name: 'Protection' }).click();
+  await toggle(page);
+  await shows(page, 'Tap to disconnect');
+  turnSwitch(stage.backend.state, 'slots-taken-by-others');
+  await page.reload();
+  await shows(page, 'All slots are taken');
+  await press(page, 'Disconnect VPN');
+  await isGone(page, 'Disconnect VPN');
+  expect(await onDevice(page, (device) => device.vpn.connectedUri())).toBeNull();
 });

@@ -10,6 +10,7 @@ import { RefreshControl } from '@/platform/refreshControl';
 import { useStorePaymentPolicy } from '@/queries/useStorePaymentPolicy';
 import { ExtraDevicePurchaseAction } from '@/screens/shared/extraDevice/ExtraDevicePurchaseAction';
 import { useExtraDevicePurchase } from '@/screens/shared/extraDevice/useExtraDevicePurchase';
+import { useSessionEnd } from '@/screens/signIn/useSessionEnd';
 import type { DeviceLimitBlocker } from '@/session/types';
 import { useAuth } from '@/session/useAuth';
 import { AccountActionDialog } from '@/ui/AccountActionDialog';
@@ -52,6 +53,7 @@ function Block({ blocker }: { blocker: DeviceLimitBlocker }) {
   const { accent, card, inkSoft } = useRedesignTokens();
   const { canUseYooKassa } = useStorePaymentPolicy();
   const isOnline = useNetworkStatus();
+  const tunnel = useSessionEnd();
   const { check, removal, payment, leaving } = useDeviceLimit(blocker, isOnline);
   const purchase = useExtraDevicePurchase({
     enabled: true,
@@ -102,6 +104,15 @@ function Block({ blocker }: { blocker: DeviceLimitBlocker }) {
         }
       >
         <LimitHead limit={limit} used={used} count={count} notice={payment.notice} />
+        {/* One from before the block can't be stopped anywhere else. */}
+        {tunnel.isTunnelUp ? (
+          <CRButton
+            kind="soft"
+            title={t('recovery.disconnect')}
+            loading={tunnel.isStopping}
+            onPress={tunnel.stop}
+          />
+        ) : null}
         {purchase.canBuy || purchase.loadingOffer || purchase.offerFailed ? (
           <View style={styles.purchase}>
             <ExtraDevicePurchaseAction
