@@ -66,7 +66,16 @@ const tracesOf = (text: string) =>
 test('a guest signs in with a code by e-mail, and the account is still there without a network', async () => {
   const page = await openAsGuest();
   await answer(page, 'Already subscribed? Sign in');
-  await signInByEmail(page, 'ann@example.org');
+  await page.getByLabel('Email', { exact: true }).fill('ann@example.org');
+  await answer(page, 'Get code');
+  await page.locator(CODE_INPUT).fill('111111');
+  await answer(page, 'Sign in');
+  await shows(page, 'The code is wrong or has expired.');
+  // The wrong one needn't be taken out digit by digit.
+  await page.locator(CODE_INPUT).click();
+  await page.waitForFunction(() => String(getSelection()) === '111111');
+  await page.keyboard.type(stage.backend.state.control.emailCode);
+  await answer(page, 'Sign in');
   await shows(page, 'Hi, ann');
   await page.getByText('Location', { exact: true }).click();
   await shows(page, 'Finland');

@@ -96,6 +96,8 @@ export const ACCOUNT_KEYS = {
   streak: '@corvath:streak',
   /** A gift that was being redeemed when the answer got lost. */
   giftRedemption: '@corvath:gift_redemption',
+  /** Typed to the support desk and not sent yet. */
+  supportDraft: '@corvath:support_draft',
   pushEventQueue: '@corvath:event_queue_v1',
   /** Without it the push service's token may be known as another account's. */
   pushTokenIsOwn: '@corvath:push_token_is_own',

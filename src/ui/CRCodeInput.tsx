@@ -55,6 +55,8 @@ export function CRCodeInput({ value, onChangeText, length = 6, prefix, autoFocus
         importantForAutofill="yes"
         autoCorrect={false}
         spellCheck={false}
+        // Typing into a whole code, a wrong one that is, begins it anew.
+        selectTextOnFocus={digits.length === length}
         caretHidden
         selectionColor="transparent"
         style={styles.input}

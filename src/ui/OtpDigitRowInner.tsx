@@ -69,6 +69,8 @@ export const OtpDigitRowInner = memo(function OtpDigitRowInner(props: OtpDigitRo
         textContentType="oneTimeCode"
         autoComplete="one-time-code"
         importantForAutofill="yes"
+        // Typing into a whole code, a wrong one that is, begins it anew.
+        selectTextOnFocus={digits.length === length}
         caretHidden
         selectionColor="transparent"
         style={styles.input}

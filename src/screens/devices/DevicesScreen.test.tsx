@@ -20,7 +20,12 @@ const open = (value = session()) => renderScreen('Support', DevicesScreen, value
 const ended = { subscription: null };
 const owner = { id: '1', is_self: false, display_name: 'Ann' };
 test.each<[Partial<AuthContextValue>, string, string[]]>([
-  [{ isGuestMode: true }, 'Have an invite code?', ['Connect with a code', 'Get your own subscription']],
+  [
+    { isGuestMode: true, ...ended },
+    'Have an invite code?',
+    ['Connect with a code', 'Get your own subscription'],
+  ],
+  [{ userRole: 'guest' }, 'You are using a guest profile', ['Save account']],
   [{ userRole: 'child', subscriptionOwner: owner }, 'Subscription owner: Ann', []],
   [{ userRole: 'unknown' }, 'Adding devices unavailable', ['Choose plan']],
   [{ userRole: 'unknown', ...ended }, 'No active subscription', ['Choose plan']],

@@ -84,7 +84,11 @@ function DevicesOfAccount() {
           {canInvite ? (
             <AddDeviceSheet
               visible={isAdding}
-              onClose={() => setAdding(false)}
+              onClose={() => {
+                setAdding(false);
+                // The other phone may have used the code meanwhile.
+                list.update();
+              }}
               limitReached={limitReached}
               maxDevices={limit}
               hasAccess={hasAccess}

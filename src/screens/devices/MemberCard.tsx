@@ -1,6 +1,6 @@
 import { useNavigation } from '@react-navigation/native';
 import { StyleSheet, View } from 'react-native';
-import { hasVpnSubscriptionAccess } from '@/core/subscription';
+import { resolveSubscriptionAccess } from '@/core/subscription';
 import { useTranslation } from '@/i18n/useTranslation';
 import { useAuth } from '@/session/useAuth';
 import { analyticsService } from '@/telemetry/analyticsService';
@@ -18,6 +18,7 @@ export function MemberCard({ isOnline }: { isOnline: boolean }) {
   const { accentInk, accentWash } = useRedesignTokens();
   const { subscription, subscriptionOwner, isGuestMode, userRole, initialSubscriptionSyncPending } =
     useAuth();
+  const { hasAccess, isTrial } = resolveSubscriptionAccess(subscription);
   const choosePlan = () => navigation.navigate('Plans');
 
   if (isGuestMode || userRole === 'guest') {
@@ -26,17 +27,34 @@ export function MemberCard({ isOnline }: { isOnline: boolean }) {
       analyticsService.trackNow('invite_code_tapped', { source: 'devices' });
       navigation.navigate('InviteCode');
     };
+    const hasPaid = hasAccess && !isTrial;
     return (
-      <CRCard style={styles.card}>
-        <View style={styles.head}>
-          <View style={[styles.icon, { backgroundColor: accentWash }]}>
-            <SvgIcon name="key" size={20} color={accentInk} />
+      <>
+        {hasPaid ? <SaveAccountCard /> : null}
+        <CRCard style={styles.card}>
+          <View style={styles.head}>
+            <View style={[styles.icon, { backgroundColor: accentWash }]}>
+              <SvgIcon name="key" size={20} color={accentInk} />
+            </View>
+            <Words title={t('devices.joinSubscription')} text={t('devices.joinSubscriptionSub')} />
           </View>
-          <Words title={t('devices.joinSubscription')} text={t('devices.joinSubscriptionSub')} />
-        </View>
-        <CRButton size="md" title={t('auth.enterInviteCode')} disabled={!isOnline} onPress={enterCode} />
-        <CRButton size="md" kind="ghost" title={t('devices.createOwnSubscription')} onPress={choosePlan} />
-      </CRCard>
+          <CRButton
+            size="md"
+            kind={hasPaid ? 'soft' : 'solid'}
+            title={t('auth.enterInviteCode')}
+            disabled={!isOnline}
+            onPress={enterCode}
+          />
+          {hasPaid ? null : (
+            <CRButton
+              size="md"
+              kind="ghost"
+              title={t('devices.createOwnSubscription')}
+              onPress={choosePlan}
+            />
+          )}
+        </CRCard>
+      </>
     );
   }
 
@@ -54,7 +72,6 @@ export function MemberCard({ isOnline }: { isOnline: boolean }) {
 
   // Until the account has been read, nothing says that its access has ended.
   if (initialSubscriptionSyncPending) return null;
-  const hasAccess = hasVpnSubscriptionAccess(subscription);
   return (
     <CRCard style={styles.card}>
       <Words
@@ -62,6 +79,22 @@ export function MemberCard({ isOnline }: { isOnline: boolean }) {
         text={t(hasAccess ? 'devices.inviteUnavailableSub' : 'devices.noSubscriptionSub')}
       />
       <CRButton size="md" title={t('common.choosePlan')} onPress={choosePlan} />
+    </CRCard>
+  );
+}
+
+/** A guest has paid for places that only a saved account can fill. */
+function SaveAccountCard() {
+  const { t } = useTranslation();
+  const navigation = useNavigation();
+  return (
+    <CRCard style={styles.card}>
+      <Words title={t('accountAccess.profileTitle')} text={t('accountAccess.saveBody')} />
+      <CRButton
+        size="md"
+        title={t('accountAccess.saveAccount')}
+        onPress={() => navigation.navigate('AccountAccess', { intent: 'save' })}
+      />
     </CRCard>
   );
 }

@@ -1,6 +1,6 @@
 import { useNavigation } from '@react-navigation/native';
 import { useEffect, useState } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { Keyboard, StyleSheet, View } from 'react-native';
 import { apiService } from '@/api/apiService';
 import { getDeviceId, getDeviceName, getDeviceType } from '@/core/identity';
 import { useTranslation } from '@/i18n/useTranslation';
@@ -115,6 +115,8 @@ function useInviteClaim() {
   const claim = () => {
     if (code.length < CODE_LENGTH) return setMessage(t('invite.enterSixDigits'));
     void run(async () => {
+      // The next tap on a refused code chooses it whole.
+      Keyboard.dismiss();
       setMessage(null);
       await claimCode().catch(() => fail('INVITE_CODE_NETWORK_ERROR', t('common.networkError')));
     });

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { Keyboard } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
 
 export interface Notice {
@@ -23,6 +24,8 @@ export function useRequest() {
     if (before && before !== 'telegram') return;
     const request = { kind };
     running.current = request;
+    // The next tap on a refused code chooses it whole.
+    Keyboard.dismiss();
     setBusy(kind);
     setNotice(null);
     const outcome = await work().catch((): Notice => ({ type: 'error', text: t('common.networkError') }));

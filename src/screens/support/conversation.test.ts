@@ -3,6 +3,7 @@ import { apiService } from '@/api/apiService';
 import { storage } from '@/core/storage';
 import { queryClient } from '@/queries/queryClient';
 import { getCachedSupportTickets } from '@/queries/support';
+import { until } from '@/tools/testUntil';
 import { createConversation, subjectFromText, type ConversationTarget } from './conversation';
 
 const backend = backendForTests();
@@ -82,6 +83,23 @@ test('what was typed during a failed send stays; a second press meanwhile sends 
   expect(chat.draft.get()).toBe('Newer');
   expect(chat.store.get()).toMatchObject({ messages: [], error: 'supportChat.createTicketFailed' });
   expect(tickets()).toHaveLength(0);
+});
+
+test('what was typed and not sent is there again, after a restart as well; the next account never gets it', async () => {
+  (await opened(NEW)).type('It began on the train');
+  expect((await opened(NEWEST)).draft.get()).toBe('It began on the train');
+
+  // As after a restart: only what is stored counts.
+  storage.invalidateSession();
+  const chat = await opened(NEWEST);
+  await until(() => chat.draft.get() === 'It began on the train');
+  backend.failNext({ path: '/support/tickets/', method: 'POST', status: 500 });
+  const sending = chat.sendText(chat.draft.get());
+  storage.invalidateSession();
+  await storage.clearAccountEntries();
+  const next = await opened(NEW);
+  await sending;
+  expect(next.draft.get()).toBe('');
 });
 
 test('answers that come late reach neither another ticket nor the next account', async () => {

@@ -15,6 +15,7 @@ import { createStore } from '@/tools/store';
 import { triggerHaptic } from '@/ui/haptics';
 import type { ChatMessage } from './chatRows';
 import { createDelivery } from './delivery';
+import { keepSupportDraft, openSupportDraft, supportDraft } from './supportDraft';
 
 export interface ConversationState {
   /** None until the first message has made one. */
@@ -51,7 +52,7 @@ export function createConversation() {
     sent: 0,
   });
   /** Apart from the rest, so that typing redraws only the field. */
-  const draft = createStore('');
+  const draft = supportDraft;
   const delivery = createDelivery();
   let target: ConversationTarget = { ticketId: '', forceNew: false };
   let isLocked = false;
@@ -69,6 +70,7 @@ export function createConversation() {
   async function open(wanted = target): Promise<void> {
     target = wanted;
     const opening = ++openings;
+    void openSupportDraft();
     if (target.forceNew) return patch({ ticket: null, messages: [], isLoading: false });
     patch({ isLoading: true, error: null });
     const isSameSession = storage.sameSession();
@@ -168,12 +170,13 @@ export function createConversation() {
         : await delivery.createTicket(words, subjectFromText(words));
       if (!answer.success || !isSameSession()) {
         patch({ messages: store.get().messages.filter(({ id }) => id !== bubble.id) });
-        if (!keepDraft && !draft.get()) draft.set(words);
+        if (!keepDraft && !draft.get() && isSameSession()) draft.set(words);
         reportFailure(ticket, answer.error);
         return fail(ticket ? 'supportChat.sendError' : 'supportChat.createTicketFailed');
       }
       // A closed ticket's messages don't belong to the one that follows it.
       if (!ticket) patch({ messages: [bubble] });
+      keepSupportDraft();
       showTicket(answer.data);
       analyticsService.trackNow(
         ticket ? 'support_message_sent' : 'support_ticket_created',
@@ -211,6 +214,7 @@ export function createConversation() {
       isSent = true;
       showTicket(answer.data);
       if (draft.get() === typed) draft.set('');
+      keepSupportDraft();
       await loadMessages(answer.data);
       patch({ sent: store.get().sent + 1 });
       triggerHaptic('success');
@@ -243,6 +247,7 @@ export function createConversation() {
     close,
     type(text: string): void {
       draft.set(text);
+      keepSupportDraft();
       if (store.get().error) patch({ error: null });
     },
     showError: (error: string | null) => patch({ error }),

@@ -1,0 +1,25 @@
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { createStore } from '@/tools/store';
+
+const KEY = APP_STORAGE_KEYS.supportDraft;
+
+/** What the user has typed to the support desk and not sent yet: it outlives the chat's screen. */
+export const supportDraft = createStore('');
+
+let epochOfDraft: number | undefined;
+
+/** Brings back what a restart has left; never what somebody else typed. */
+export async function openSupportDraft(): Promise<void> {
+  const epoch = storage.getSessionEpoch();
+  if (epoch === epochOfDraft) return;
+  epochOfDraft = epoch;
+  supportDraft.set('');
+  const kept = await storage.getString(KEY).catch(() => null);
+  if (kept && epoch === storage.getSessionEpoch() && !supportDraft.get()) supportDraft.set(kept);
+}
+
+/** A text on its way stays stored until the service has it, in case the application ends before that. */
+export function keepSupportDraft(): void {
+  // At worst a restart loses the text.
+  storage.setString(KEY, supportDraft.get()).catch(() => undefined);
+}
