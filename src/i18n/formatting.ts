@@ -47,7 +47,8 @@ export function formatDayAndMonth(value: DateInput): string {
   const date = parseValidDate(value);
   if (!date) return NO_DATE;
   try {
-    return date.toLocaleDateString(formatTag(), { day: 'numeric', month: 'long' });
+    const day = date.toLocaleDateString(formatTag(), { day: 'numeric', month: 'long' });
+    return day.replaceAll(' ', NO_BREAK_SPACE);
   } catch {
     return [twoDigits(date.getDate()), twoDigits(date.getMonth() + 1)].join('.');
   }
@@ -120,6 +121,11 @@ export function formatNumber(
   } catch {
     return String(Number(amount.toFixed(maximumFractionDigits)));
   }
+}
+
+/** A price that is given in hundredths: without small change, or with both its digits. */
+export function formatMinorUnits(amount: number): string {
+  return formatNumber(amount / 100, 2, amount % 100 === 0 ? 0 : 2);
 }
 
 /** Arabic texts hold the digits 0 to 9 only, and some devices would write the Islamic year. */

@@ -18,6 +18,7 @@ import { CRCard } from '@/ui/CRCard';
 import { CRScreen } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
 import { CRTopBar } from '@/ui/CRTopBar';
+import { LoadFailure } from '@/ui/LoadFailure';
 import { useRedesignTokens } from '@/ui/redesign';
 import { Fonts } from '@/ui/tokens';
 import { useOneAtATime } from '@/ui/useOneAtATime';
@@ -86,14 +87,13 @@ export function AccountDeletionScreen() {
           <CRButton kind="danger" title={t('accountDeletion.submit')} loading={busy} onPress={ask} />
         </>
       ) : (
-        <CRButton
-          kind="soft"
-          title={t(isFetching ? 'plans.loading' : 'common.retry')}
-          loading={isFetching}
-          onPress={() => void refetch()}
+        <LoadFailure
+          text={t(isFetching ? 'plans.loading' : 'accountDeletion.error')}
+          isRetrying={isFetching}
+          onRetry={() => void refetch()}
         />
       )}
-      {hasFailed && !isMember ? (
+      {hasFailed && !isMember && status ? (
         <View role="alert" aria-live="polite">
           <CRText tone="danger">{t('accountDeletion.error')}</CRText>
         </View>

@@ -13,6 +13,7 @@ import { CRScreen } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
 import { CRTopBar } from '@/ui/CRTopBar';
+import { LoadFailure } from '@/ui/LoadFailure';
 import { useRedesignTokens } from '@/ui/redesign';
 import { Shimmer } from '@/ui/Shimmer';
 import { SvgIcon } from '@/ui/SvgIcon';
@@ -45,9 +46,12 @@ export function PayHistoryScreen() {
     >
       <CRTopBar title={t('payHistory.title')} onBack={() => navigation.goBack()} />
       {isError ? (
-        <Notice title={t('payHistory.unavailable')} text={t('payHistory.refreshHint')}>
-          <CRButton title={t('common.retry')} onPress={() => void refresh()} />
-        </Notice>
+        <LoadFailure
+          title={t('payHistory.unavailable')}
+          text={t('payHistory.refreshHint')}
+          isRetrying={isRefreshing}
+          onRetry={() => void refresh()}
+        />
       ) : !payments ? (
         <LoadingHistory />
       ) : payments.length > 0 ? (

@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import type { RenewalRetentionOffer } from '@/core/records';
-import { formatDate, formatNumber, formatTime } from '@/i18n/formatting';
+import { formatDate, formatMinorUnits, formatTime } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Pressable } from '@/platform/pressable';
 import { AdaptiveModal } from '@/ui/AdaptiveModal';
@@ -44,7 +44,7 @@ export function RetentionFlowModal(props: RetentionFlowModalProps) {
         {offer ? (
           <CRText tone="primary">
             {t('profile.renewalSingleOfferBody', {
-              amount: formatNumber(offer.amount_minor / 100),
+              amount: formatMinorUnits(offer.amount_minor),
               days: offer.period_days,
               date: formatDate(offer.next_charge_at),
               until: formatTime(offer.expires_at),

@@ -1,7 +1,7 @@
 import { StackActions, useNavigation, useRoute } from '@react-navigation/native';
 import type { RouteProp } from '@react-navigation/native';
 import { useState } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet } from 'react-native';
 import { planOrderLabel } from '@/commerce/planLabels';
 import { useTranslation } from '@/i18n/useTranslation';
 import type { RouteParams } from '@/navigation/routes';
@@ -15,6 +15,7 @@ import { CRScreen } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
 import { CRTopBar } from '@/ui/CRTopBar';
+import { LoadFailure } from '@/ui/LoadFailure';
 import { CheckoutEmailField } from './CheckoutEmailField';
 import { ADDON, needsPriceList, orderFrom, PRODUCT_NAMES } from './checkoutOrder';
 import { OrderCard } from './OrderCard';
@@ -103,20 +104,11 @@ function Checkout() {
     >
       <CRTopBar title={t('checkout.title')} onBack={() => navigation.goBack()} />
       {isPayable ? null : (
-        <View style={styles.unpriced}>
-          {prices.isFetching ? null : (
-            <View role="alert">
-              <CRText tone="danger">{t('checkout.priceUnavailable')}</CRText>
-            </View>
-          )}
-          <CRButton
-            kind="soft"
-            size="md"
-            title={t(prices.isFetching ? 'plans.loading' : 'common.retry')}
-            loading={prices.isFetching}
-            onPress={() => void prices.refetch()}
-          />
-        </View>
+        <LoadFailure
+          text={t(prices.isFetching ? 'plans.loading' : 'checkout.priceUnavailable')}
+          isRetrying={prices.isFetching}
+          onRetry={() => void prices.refetch()}
+        />
       )}
       <OrderCard label={label} amountRub={isPayable ? amountRub : undefined} nextAmountRub={nextAmountRub} />
       {nextAmountRub ? (
@@ -147,7 +139,6 @@ function Checkout() {
 
 const styles = StyleSheet.create({
   missing: { gap: 8 },
-  unpriced: { gap: 10 },
   note: { fontSize: 13, lineHeight: 18, marginTop: -4 },
   centred: { textAlign: 'center', paddingVertical: 10 },
 });

@@ -15,7 +15,7 @@ import { CRCard } from '@/ui/CRCard';
 import { CRTabScreen } from '@/ui/CRTabScreen';
 import { CRText } from '@/ui/CRText';
 import { triggerHaptic } from '@/ui/haptics';
-import { InlineBanner } from '@/ui/InlineBanner';
+import { LoadFailure } from '@/ui/LoadFailure';
 import { useRedesignTokens } from '@/ui/redesign';
 import { Toast } from '@/ui/Toast';
 import { AddDeviceSheet } from './AddDeviceSheet';
@@ -118,16 +118,7 @@ function DevicesOfAccount() {
       ) : isLoading ? (
         <Note text={t('devices.loading')} />
       ) : hasFailed ? (
-        <CRCard>
-          <InlineBanner type="error" message={t('devices.loadFailed')} style={{ marginTop: 0 }} />
-          <CRButton
-            kind="soft"
-            size="md"
-            title={t('common.retry')}
-            disabled={!isOnline}
-            onPress={list.retry}
-          />
-        </CRCard>
+        <LoadFailure text={t('devices.loadFailed')} disabled={!isOnline} onRetry={list.retry} />
       ) : (
         <Note text={t('devices.empty')} />
       )}

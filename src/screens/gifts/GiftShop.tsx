@@ -11,6 +11,7 @@ import { CREyebrow } from '@/ui/CREyebrow';
 import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
 import { InlineBanner } from '@/ui/InlineBanner';
+import { LoadFailure } from '@/ui/LoadFailure';
 import { useRedesignTokens } from '@/ui/redesign';
 import { useLargeText } from '@/ui/textScaling';
 import { radius } from '@/ui/tokens';
@@ -46,15 +47,11 @@ export function GiftShop({ catalog, isMember }: GiftShopProps) {
           />
         </CRCard>
       ) : catalog.isError || !product ? (
-        <CRCard style={styles.card}>
-          <CRText>{t('gifts.catalogError')}</CRText>
-          <CRButton
-            kind="soft"
-            title={t('common.retry')}
-            loading={catalog.isFetching}
-            onPress={() => void catalog.refetch()}
-          />
-        </CRCard>
+        <LoadFailure
+          text={t('gifts.catalogError')}
+          isRetrying={catalog.isFetching}
+          onRetry={() => void catalog.refetch()}
+        />
       ) : (
         <View role="radiogroup" aria-label={t('gifts.chooseDuration')} style={styles.products}>
           {products.map((one) => (

@@ -13,12 +13,12 @@ import { useCurrentPaidPlan, useTariffsQuery } from '@/queries/account';
 import { newCheckoutSessionId, purchaseOrigin } from '@/screens/shared/purchaseOrigin';
 import { formatOfferCountdown, useFirstMonthOffer } from '@/screens/shared/useFirstMonthOffer';
 import { analyticsService } from '@/telemetry/analyticsService';
-import { CRButton } from '@/ui/CRButton';
 import { CREyebrow } from '@/ui/CREyebrow';
 import { CRScreen } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
 import { CRTopBar } from '@/ui/CRTopBar';
 import { triggerHaptic } from '@/ui/haptics';
+import { LoadFailure } from '@/ui/LoadFailure';
 import { SegmentedControl } from '@/ui/SegmentedControl';
 import { useLargeText } from '@/ui/textScaling';
 import { choosePlan, termFrom, type PlanChoice, type PlanRow, type Term, type Wish } from './planChoice';
@@ -201,11 +201,11 @@ function TrustLink() {
 
 function NoPlans({ isLoading, onRetry }: { isLoading: boolean; onRetry: () => void }) {
   const { t } = useTranslation();
+  if (!isLoading) return <LoadFailure text={t('plans.unavailableBody')} onRetry={onRetry} />;
   return (
     <View aria-live="polite" style={styles.empty}>
-      {isLoading ? <ActivityIndicator size="large" /> : null}
-      <CRText style={styles.centred}>{t(isLoading ? 'plans.loading' : 'plans.unavailableBody')}</CRText>
-      {isLoading ? null : <CRButton kind="soft" title={t('common.retry')} onPress={onRetry} />}
+      <ActivityIndicator size="large" />
+      <CRText style={styles.centred}>{t('plans.loading')}</CRText>
     </View>
   );
 }

@@ -167,6 +167,6 @@ export function RoutingScreen() {
 const styles = StyleSheet.create({
   notice: { marginVertical: 0 },
   choices: { paddingTop: 8, paddingBottom: 8, gap: 18 },
-  add: { minHeight: 48, alignSelf: 'flex-start', justifyContent: 'center', paddingHorizontal: 4 },
+  add: { minHeight: 48, minWidth: 48, alignSelf: 'flex-start', justifyContent: 'center' },
   pressed: { opacity: 0.72 },
 });

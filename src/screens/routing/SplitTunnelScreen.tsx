@@ -1,6 +1,6 @@
 import { useNavigation } from '@react-navigation/native';
 import { useDeferredValue, useEffect, useState } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
+import { FlatList } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
 import { showAlert } from '@/platform/alerts';
 import { VPNNativeModule } from '@/platform/vpnModule';
@@ -10,6 +10,7 @@ import { CRCard } from '@/ui/CRCard';
 import { CRListScreen } from '@/ui/CRListScreen';
 import { CRText } from '@/ui/CRText';
 import { CRTopBar } from '@/ui/CRTopBar';
+import { LoadFailure } from '@/ui/LoadFailure';
 import { SearchBox } from '@/ui/SearchBox';
 import { AppRow } from './AppRow';
 import { createSplitTunnel, findApps, isChanged } from './splitTunnel';
@@ -61,31 +62,16 @@ export function SplitTunnelScreen() {
           )}
           initialNumToRender={14}
           ListEmptyComponent={
-            <CRCard>
-              {chosen.state === 'failed' ? (
-                <View style={styles.failed}>
-                  <CRText style={styles.note}>{t('common.tryLater')}</CRText>
-                  <CRButton
-                    kind="soft"
-                    size="md"
-                    title={t('common.retry')}
-                    onPress={() => void choice.load()}
-                  />
-                </View>
-              ) : (
-                <CRText style={styles.note}>
-                  {t(chosen.state === 'loading' ? 'splitTunnel.loading' : 'splitTunnel.empty')}
-                </CRText>
-              )}
-            </CRCard>
+            chosen.state === 'failed' ? (
+              <LoadFailure text={t('common.tryLater')} onRetry={() => void choice.load()} />
+            ) : (
+              <CRCard>
+                <CRText>{t(chosen.state === 'loading' ? 'splitTunnel.loading' : 'splitTunnel.empty')}</CRText>
+              </CRCard>
+            )
           }
         />
       )}
     </CRListScreen>
   );
 }
-
-const styles = StyleSheet.create({
-  note: { textAlign: 'center' },
-  failed: { gap: 14 },
-});

@@ -4,16 +4,14 @@ import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
 import { useForAccount } from '@/session/useForAccount';
 import { useStore } from '@/tools/store';
-import { CRButton } from '@/ui/CRButton';
-import { CRCard } from '@/ui/CRCard';
 import { CRGroup } from '@/ui/CRGroup';
 import { CRListScreen } from '@/ui/CRListScreen';
 import { CRRows } from '@/ui/CRRows';
 import { CRSwitch } from '@/ui/CRSwitch';
 import { CRText } from '@/ui/CRText';
-import { CRTitle } from '@/ui/CRTitle';
 import { CRTopBar } from '@/ui/CRTopBar';
 import { InlineBanner } from '@/ui/InlineBanner';
+import { LoadFailure } from '@/ui/LoadFailure';
 import { useRedesignTokens } from '@/ui/redesign';
 import { createPreferencesEditor, EDITABLE_CATEGORIES } from './notificationPreferences';
 import { usePushState } from './usePushState';
@@ -69,11 +67,11 @@ export function NotificationSettingsScreen() {
           {phase === 'loading' ? (
             <ActivityIndicator size="large" color={accent} style={styles.loading} />
           ) : phase === 'failed' ? (
-            <CRCard style={styles.failure}>
-              <CRTitle size="sm">{text('loadFailedTitle')}</CRTitle>
-              <CRText>{text('loadFailedSub')}</CRText>
-              <CRButton title={t('common.retry')} onPress={() => void editor.load()} />
-            </CRCard>
+            <LoadFailure
+              title={text('loadFailedTitle')}
+              text={text('loadFailedSub')}
+              onRetry={() => void editor.load()}
+            />
           ) : (
             <>
               {isPushOff ? <InlineBanner message={text('pushDisabled')} style={styles.banner} /> : null}
@@ -123,6 +121,5 @@ const styles = StyleSheet.create({
   banner: { marginVertical: 0 },
   unseen: { opacity: 0 },
   loading: { marginTop: 48 },
-  failure: { gap: 10 },
   hint: { fontSize: 13, lineHeight: 18, paddingHorizontal: 4 },
 });

@@ -6,6 +6,7 @@ import { CRText } from '@/ui/CRText';
 import { useRedesignTokens } from '@/ui/redesign';
 import { Shimmer } from '@/ui/Shimmer';
 import { SvgIcon } from '@/ui/SvgIcon';
+import { layout } from '@/ui/tokens';
 import { AgentAvatar } from './AgentAvatar';
 
 /** What stands between the messages and the keyboard, or in the messages' place. */
@@ -107,8 +108,9 @@ export function ChatPlaceholder() {
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },
-  topics: { flexGrow: 0 },
-  topicRow: { gap: 8 },
+  // What doesn't fit goes on to the screen's edge.
+  topics: { flexGrow: 0, marginHorizontal: -layout.screenPaddingH },
+  topicRow: { gap: 8, paddingHorizontal: layout.screenPaddingH },
   topic: { minHeight: 40, paddingHorizontal: 14, borderRadius: 20, justifyContent: 'center' },
   banner: {
     flexDirection: 'row',
