@@ -23,6 +23,12 @@ export type PlatformId = keyof typeof PLATFORMS;
 /** What keeps the owner from adding a device. */
 export type AddDeviceBlocker = { kind: 'not_active' } | { kind: 'limit'; limit: number | null };
 
+interface CreatedLinkDevice {
+  deviceId: string;
+  name: string;
+  connect: SubscriptionDeviceConnect;
+}
+
 type Client = SubscriptionDeviceConnect['clients'][number];
 
 interface AdditionState {
@@ -36,7 +42,7 @@ interface AdditionState {
   name: string;
   isCreating: boolean;
   error: { field: 'platform' | 'form'; text: string } | null;
-  created: { deviceId: string; name: string; connect: SubscriptionDeviceConnect } | null;
+  created: CreatedLinkDevice | null;
   isChecking: boolean;
   /** The client that could not be opened. */
   brokenClient: string | null;

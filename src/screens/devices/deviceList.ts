@@ -45,8 +45,8 @@ export function createDeviceList({ api, cache, isOnline, getInstallationId }: Li
   let running = 0;
   let isKnown = false;
 
-  async function load(isSilent: boolean): Promise<void> {
-    if (isSilent && running) return;
+  async function loadDevices({ silent = false } = {}): Promise<void> {
+    if (silent && running) return;
     const mine = ++newest;
     running = mine;
     const isSameSession = storage.sameSession();
@@ -54,7 +54,7 @@ export function createDeviceList({ api, cache, isOnline, getInstallationId }: Li
     const isLoaded = await read(isCurrent).catch(() => false);
     if (running === mine) running = 0;
     if (!isCurrent()) return;
-    const hasFailed = !isLoaded && !isSilent && !isKnown && store.get().devices.length === 0;
+    const hasFailed = !isLoaded && !silent && !isKnown && store.get().devices.length === 0;
     change({ isLoading: false, isRefreshing: false, ...(hasFailed && { hasFailed }) });
   }
 
@@ -90,15 +90,15 @@ export function createDeviceList({ api, cache, isOnline, getInstallationId }: Li
 
   return {
     ...store,
-    open: () => void load(isKnown),
-    update: () => void load(true),
+    open: () => void loadDevices({ silent: isKnown }),
+    update: () => void loadDevices({ silent: true }),
     refresh() {
       change({ isRefreshing: true });
-      void load(false);
+      void loadDevices();
     },
     retry() {
       change({ isLoading: true });
-      void load(false);
+      void loadDevices();
     },
   };
 }

@@ -20,16 +20,13 @@ const removals = createStore<readonly Removal[]>([]);
 const failures = createEmitter<void>();
 
 /** Takes the device out of the list and asks the service to remove it. A failure brings it back, and is told. */
-export async function removeDevice({ id, clientDeviceId }: Device): Promise<void> {
+export async function removeDevice(device: Device): Promise<void> {
+  const { id, clientDeviceId } = device;
   const isSameSession = storage.sameSession();
-  const mark = (state: Removal['state']) => {
-    const removal = { id, clientDeviceId: clientDeviceId || null, state, isSameSession };
-    removals.set((held) => [...held.filter((one) => one.id !== id), removal]);
-  };
-
+  const mark = (state: Removal['state']) => markDeviceRemoved(device, state, isSameSession);
   const fail = () => {
-    removals.set((held) => held.filter((one) => one.id !== id));
-    failures.emit();
+    unmarkDeviceRemoved(id);
+    notifyDeviceRemovalFailed();
   };
 
   mark('running');
@@ -45,6 +42,22 @@ export async function removeDevice({ id, clientDeviceId }: Device): Promise<void
   else if (list.data.some((one) => one.id === id)) fail();
   else mark('done');
 }
+
+function markDeviceRemoved(
+  { id, clientDeviceId }: Device,
+  state: Removal['state'],
+  isSameSession: () => boolean,
+): void {
+  const removal = { id, clientDeviceId: clientDeviceId || null, state, isSameSession };
+  removals.set((held) => [...held.filter((one) => one.id !== id), removal]);
+}
+
+function unmarkDeviceRemoved(id: string): void {
+  removals.set((held) => held.filter((one) => one.id !== id));
+}
+
+export const onDeviceRemovalFailed = failures.subscribe;
+const notifyDeviceRemovalFailed = () => failures.emit();
 
 /** The given devices without those that are being removed, also while the screen waits for a newer list. */
 export function useRemainingDevices(devices: Device[]): Device[] {
@@ -74,8 +87,6 @@ export function expectDeviceList(): (devices: Device[]) => void {
     const isKept = (removal: Removal) =>
       !failed.includes(removal) && (removal.state === 'running' || listed.has(removal.id));
     if (!removals.get().every(isKept)) removals.set((held) => held.filter(isKept));
-    if (failed.some(({ isSameSession }) => isSameSession())) failures.emit();
+    if (failed.some(({ isSameSession }) => isSameSession())) notifyDeviceRemovalFailed();
   };
 }
-
-export const onDeviceRemovalFailed = failures.subscribe;
