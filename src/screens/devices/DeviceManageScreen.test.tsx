@@ -51,7 +51,8 @@ test('the owner renames a device and chooses its type; what the service did not 
   screen.getByDisplayValue(' Dad ');
   await press('Save');
   await screen.findByText('Dad');
-  expect(backend.lastRequest().body).toEqual({ name: 'Dad', displayFormFactor: 'desktop' });
+  const saves = backend.state.requests.filter(({ method }) => method === 'PATCH');
+  expect(saves.at(-1)!.body).toEqual({ name: 'Dad', displayFormFactor: 'desktop' });
   screen.getByRole('button', { name: 'Save', disabled: true });
 });
 

@@ -67,6 +67,7 @@ const REFUSALS: Readonly<Record<string, string>> = {
   invite_code_unavailable: 'invite.codeUnavailable',
   invite_rate_limited: 'invite.rateLimited',
   invite_owner_inactive: 'invite.ownerInactive',
+  device_limit_exceeded: 'deviceLimit.title',
 };
 const SOURCE = { source: 'mobile_invite_code' };
 
