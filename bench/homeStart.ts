@@ -50,7 +50,7 @@ async function changedByTick(context: BrowserContext, url: string): Promise<numb
   await page.getByRole('switch').click();
   await page.getByRole('button', { name: 'Agree and connect' }).click();
   await page.getByRole('button', { name: 'OK' }).click();
-  await page.getByRole('button', { name: 'Allow' }).click();
+  await page.getByRole('button', { name: 'Allow', exact: true }).click();
   await page.getByText(/^00:00:0[2-9]$/).waitFor();
   const changed = (await page.evaluate(COUNT_CHANGED)) as number[];
   await page.getByRole('switch').click();
