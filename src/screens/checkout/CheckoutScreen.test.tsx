@@ -140,8 +140,8 @@ test('a discount that ran out on the way leads back to the prices of now', async
 describe('an account without an address', () => {
   const guest = { user: { id: 'guest', name: 'Pixel' }, userRole: 'guest' as const };
 
-  test('gives one for the receipt before anything is paid', async () => {
-    await openCheckout(MONTH, guest);
+  test('gives one for the receipt before anything is paid, and only once', async () => {
+    const { open } = await openCheckout(MONTH, guest);
     await pay('399');
     screen.getByText('Enter an email to get the receipt and pay.');
     await typeInto(FIELD, 'ann@example');
@@ -158,6 +158,12 @@ describe('an account without an address', () => {
     await pay('399');
     await waitFor(() => expect(route()?.name).toBe('PaymentWebView'));
     expect(shop.state.accounts.get(ownerId)?.checkoutEmail).toBe('ann@example.org');
+
+    // The payment page, then the checkout.
+    await back();
+    await back();
+    await open('Checkout', MONTH);
+    expect(screen.getByLabelText(FIELD).props.value).toBe(' Ann@Example.org ');
   });
 
   test('pays nothing when somebody else signs in meanwhile', async () => {

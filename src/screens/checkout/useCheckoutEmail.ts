@@ -3,6 +3,7 @@ import { useRef, useState } from 'react';
 import { apiService } from '@/api/apiService';
 import { storage } from '@/core/storage';
 import { useTranslation } from '@/i18n/useTranslation';
+import { givenEmail } from '@/screens/shared/givenEmail';
 import { normalizeEmail } from '@/screens/signIn/emailAddress';
 import { useAuth } from '@/session/useAuth';
 
@@ -24,7 +25,7 @@ export function useCheckoutEmail(): CheckoutEmailBinding {
   const { user } = useAuth();
   const { t } = useTranslation();
   const navigation = useNavigation();
-  const [email, setEmail] = useState(user?.email ?? '');
+  const [email, setEmail] = useState(() => user?.email || givenEmail.get());
   const [busy, setBusy] = useState(false);
   const [errorKey, setErrorKey] = useState<string | null>(null);
   const isSaving = useRef(false);
@@ -53,6 +54,7 @@ export function useCheckoutEmail(): CheckoutEmailBinding {
     email,
     setEmail: (text) => {
       setEmail(text);
+      givenEmail.set(text);
       setErrorKey(null);
     },
     busy,

@@ -4,6 +4,7 @@ import { apiService } from '@/api/apiService';
 import { storage } from '@/core/storage';
 import { emailLoginErrorKey, isTransportFailure } from '@/session/signInErrors';
 import { useAuth } from '@/session/useAuth';
+import { givenEmail } from '@/screens/shared/givenEmail';
 import { isValidEmail, normalizeEmail } from './emailAddress';
 import { useAppleSignIn } from './useAppleSignIn';
 import { useSessionEntry } from './useSessionEntry';
@@ -24,7 +25,7 @@ export function useAccountAccess(isBinding: boolean) {
   const signInWithApple = useAppleSignIn();
   const email = useWay();
   const apple = useWay();
-  const [address, setAddress] = useState('');
+  const [address, setAddress] = useState(givenEmail.get);
   const [sent, setSent] = useState<SentCode | null>(null);
   const [code, setCode] = useState('');
   const [isConflict, setConflict] = useState(false);
@@ -84,6 +85,7 @@ export function useAccountAccess(isBinding: boolean) {
     address,
     changeAddress(text: string) {
       setAddress(text);
+      givenEmail.set(text);
       email.setErrorKey(null);
     },
     sentTo: sent?.address ?? null,
