@@ -1,4 +1,6 @@
-import type { Page } from 'playwright-core';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page, Request } from 'playwright-core';
 import { newTelegramToken } from '../backend/endpoints/signIn';
 import { turnSwitch } from '../backend/switches';
 import type { DeviceHandle } from '../src/platform/web/deviceHandle';
@@ -37,6 +39,8 @@ const TEXTS = [
   'ya.ru',
 ];
 
+const PICTURE = join(tmpdir(), 'wander.png');
+
 let stage: Stage;
 beforeAll(async () => {
   stage = await Stage.set();
@@ -62,22 +66,33 @@ test(
       while (!isOver()) await walk.step();
     };
     await Promise.all(walks.map(wander));
+    for (const walk of walks) await walk.photograph();
     expect(walks.map((walk) => walk.report()).join('')).toBe('');
   },
   SECONDS * 1000 + 120_000,
 );
 
+type Step = [name: string, act: () => Promise<unknown>];
+
 class Walk {
   readonly complaints: string[] = [];
   private readonly steps: string[] = [];
-  private typed: string | null = null;
+  /** What was asked of the service and may still change the page. */
+  private readonly sending = new Set<Request>();
   /** Since when something wrong has been in sight without a pause. */
   private readonly wrongSince = new Map<string, number>();
 
   constructor(
     private readonly page: Page,
     private seed: number,
-  ) {}
+  ) {
+    page.on('request', (request) => {
+      const isForUser = request.method() !== 'GET' && !/analytics|diagnostics|activity/.test(request.url());
+      if (isForUser) this.sending.add(request);
+    });
+    page.on('requestfinished', (request) => this.sending.delete(request));
+    page.on('requestfailed', (request) => this.sending.delete(request));
+  }
 
   complain(words: string): void {
     this.complaints.push(words);
@@ -85,109 +100,122 @@ class Walk {
 
   report(): string {
     if (this.complaints.length === 0) return '';
-    return [...this.complaints, `Seed ${SEED}, the last steps:`, ...this.steps.slice(-40)].join('\n');
+    return [
+      ...this.complaints,
+      `Picture: ${PICTURE}`,
+      `Seed ${SEED}, the last steps:`,
+      ...this.steps.slice(-40),
+    ].join('\n');
   }
 
   async step(): Promise<void> {
-    const [name, act, keepsText = false] = this.weighted();
-    const outcome = await act().catch((error) => `failed: ${error}`);
-    this.steps.push(`${name}${outcome ? `: ${outcome}` : ''}`);
-    if (process.env.WANDER_LOG) console.error(this.steps.at(-1));
-    if (!keepsText) this.typed = name === 'types' ? this.typed : null;
+    await this.do(this.next());
     await this.page.waitForTimeout(this.random(4) === 0 ? 100 : 5);
     await this.check();
   }
 
-  private weighted(): [name: string, act: () => Promise<unknown>, keepsText?: boolean] {
+  async photograph(): Promise<void> {
+    if (this.complaints.length > 0) await this.page.screenshot({ path: PICTURE });
+  }
+
+  private async do([name, act]: Step): Promise<void> {
+    const outcome = await act().catch((error) => `failed: ${error}`);
+    this.steps.push(typeof outcome === 'string' ? `${name}: ${outcome}` : name);
+    if (process.env.WANDER_LOG) console.error(this.steps.at(-1));
+  }
+
+  private next(): Step {
     const { page } = this;
-    const { state } = stage.backend;
-    const device = (act: (device: DeviceHandle) => unknown) => () => onDevice(page, act as never);
     const roll = this.random(100);
-    if (roll < 58)
-      return [
-        'presses',
-        () => page.evaluate(pressSomething, { n: this.random(1000), isEager: this.random(3) === 0 }),
-      ];
-    if (roll < 66) {
-      const text = this.pick(TEXTS);
-      return [
-        'types',
-        async () => {
-          const field = await page.evaluate(typeSomething, { n: this.random(9), text });
-          await page.waitForTimeout(30);
-          // A field may take only a part of it.
-          this.typed = (await page.evaluate(look)).typed;
-          return field && `${text} into ${field}`;
-        },
-      ];
+    if (roll < 60) {
+      const choice = { n: this.random(1000), isEager: this.random(3) === 0 };
+      return ['presses', () => page.evaluate(pressSomething, choice)];
     }
-    if (roll < 71) {
+    if (roll < 65) return ['writes', () => this.write()];
+    if (roll < 70) {
       const link = this.pick(LINKS);
       return [`follows ${link}`, () => page.evaluate(`device.openLink('zavoruzazu://${link}')`)];
     }
-    if (roll < 74) {
+    if (roll < 73) {
       const screen = this.pick(PUSHES);
       return [
         `opens a message about ${screen}`,
         () => page.evaluate(`device.push.tap({screen:'${screen}'})`),
       ];
     }
-    if (roll < 76) {
+    if (roll < 75) {
       const person = this.pick(PEOPLE);
-      const token = newTelegramToken(state, person);
-      return [
-        `is asked to sign in as ${person}`,
-        () => page.evaluate(`device.openLink('zavoruzazu://auth?token=${token}')`),
-      ];
+      const token = newTelegramToken(stage.backend.state, person);
+      const link = `device.openLink('zavoruzazu://auth?token=${token}')`;
+      return [`is asked to sign in as ${person}`, () => page.evaluate(link)];
     }
-    if (roll < 84) {
+    if (roll < 83) {
       const name = this.pick(SWITCHES);
-      return [`service: ${name}`, async () => void turnSwitch(state, name)];
+      return [`service: ${name}`, async () => void turnSwitch(stage.backend.state, name)];
     }
-    const happenings: [string, () => Promise<unknown>, boolean?][] = [
-      ['the system takes the tunnel down', device((one) => one.vpn.drop('system')), true],
-      ['the server fails', device((one) => one.vpn.drop('serverFailure')), true],
-      ['the tunnel dies', device((one) => one.vpn.dieSilently()), true],
-      ['the tunnel is repaired', device((one) => one.vpn.dropAndRestore(500)), true],
-      ['no network', device((one) => one.network('none')), true],
-      ['mobile data', device((one) => one.network('cellular')), true],
-      ['Wi-Fi', device((one) => one.network('wifi')), true],
-      [
-        'leaves and comes back',
-        device((one) => {
-          one.background();
-          one.foreground();
-        }),
-        true,
-      ],
-      ['the keychain fails', device((one) => one.faults.keychain!.failNext('getGenericPassword')), true],
-      ['the keychain is full', device((one) => one.faults.keychain!.failNext('setGenericPassword')), true],
-      ['the store fails', device((one) => one.faults.keyValue!.failNext('setItem')), true],
-      ['back', device((one) => one.back())],
-      ['back', device((one) => one.back())],
-      [
-        'an answer is lost',
-        async () => void state.control.faults.push({ path: '/', loseAnswer: true, times: 2 }),
-        true,
-      ],
-    ];
+    if (roll < 86) return ['back', () => onDevice(page, (device) => device.back()).then(() => undefined)];
     // A restart takes as long as thirty other steps.
-    if (this.random(12) === 0) return ['restarts', async () => void (await page.reload())];
-    return this.pick(happenings);
+    if (roll < 87) return ['restarts', async () => void (await page.reload())];
+    return this.happening();
+  }
+
+  /** What comes over a phone without its user. */
+  private happening(): Step {
+    const device = (act: (device: DeviceHandle) => void) => () => onDevice(this.page, act);
+    const { faults } = stage.backend.state.control;
+    return this.pick<Step>([
+      ['the system takes the tunnel down', device((one) => one.vpn.drop('system'))],
+      ['the server fails', device((one) => one.vpn.drop('serverFailure'))],
+      ['the tunnel dies', device((one) => one.vpn.dieSilently())],
+      ['the tunnel is repaired', device((one) => one.vpn.dropAndRestore(500))],
+      ['no network', device((one) => one.network('none'))],
+      ['mobile data', device((one) => one.network('cellular'))],
+      ['Wi-Fi', device((one) => one.network('wifi'))],
+      ['the application is left', device((one) => one.background())],
+      ['the application is in front', device((one) => one.foreground())],
+      ['the keychain fails', device((one) => one.faults.keychain!.failNext('getGenericPassword'))],
+      ['the keychain is full', device((one) => one.faults.keychain!.failNext('setGenericPassword'))],
+      ['the store fails', device((one) => one.faults.keyValue!.failNext('setItem'))],
+      ['an answer is lost', async () => void faults.push({ path: '/', loseAnswer: true, times: 2 })],
+    ]);
+  }
+
+  /** Types a text, which has to outlast whatever comes over the phone. */
+  private async write(): Promise<unknown> {
+    const { page } = this;
+    await page.waitForTimeout(300);
+    if (this.sending.size > 0) return 'nothing, since the page may still change';
+    const text = this.pick(TEXTS);
+    const field = await page.evaluate(typeSomething, { n: this.random(9), text });
+    if (!field) return 'nothing, without a field';
+    await page.waitForTimeout(50);
+    // A field may take only a part of it.
+    const { typed } = await page.evaluate(look);
+    const account = await this.account();
+    for (let count = 0; count < 3; count++) {
+      await this.do(this.happening());
+      await page.waitForTimeout(50);
+    }
+    const after = await page.evaluate(look);
+    if (after.typed !== typed && account === (await this.account())) {
+      this.complain(`The text “${typed}” is ${after.typed === null ? 'gone' : `“${after.typed}” now`}`);
+    }
+    return `${text} into ${field}`;
   }
 
   private async check(): Promise<void> {
     const seen = await this.page.evaluate(look).catch(() => null);
     if (!seen) return;
-    const { says, hasTunnel, text, typed } = seen;
+    const { says, hasTunnel, text } = seen;
     this.watch('“Protected” without a tunnel', says === 'protected' && !hasTunnel);
     this.watch('“Not protected” over a tunnel', says === 'not protected' && hasTunnel);
     if (text.includes('Something went wrong') && text.includes('Reload')) this.complain('A screen failed');
-    if (this.typed !== null && typed !== this.typed) {
-      this.complain(`The text “${this.typed}” is ${typed === null ? 'gone' : `“${typed}” now`}`);
-    }
     const people = PEOPLE.filter((person) => text.includes(person));
-    this.watch(`${people} in another account`, people.length > 0 && !(await this.isSignedInAs(people)));
+    this.watch(
+      'Somebody else’s name in the account',
+      people.length > 0 &&
+        people.join() !== stage.backend.state.accounts.get(await this.account())?.telegramId,
+    );
     const { commerce } = stage.backend.state;
     const paid = [...commerce.payments.values()].filter(({ paidAt }) => paidAt !== null);
     for (const [index, one] of paid.entries()) {
@@ -199,13 +227,11 @@ class Walk {
     }
   }
 
-  private async isSignedInAs(people: string[]): Promise<boolean> {
+  /** The id of the account whose token the device holds. */
+  private async account(): Promise<string> {
     const { secrets } = await onDevice(this.page, (device) => device.stored());
-    const [, payload = ''] = JSON.parse(
-      secrets['com.corvath.vpn.auth_token'] ?? '{"password":""}',
-    ).password.split('.');
-    const { sub } = JSON.parse(Buffer.from(payload, 'base64url').toString() || '{}');
-    return people.join() === stage.backend.state.accounts.get(sub)?.telegramId;
+    const token: string = JSON.parse(secrets['com.corvath.vpn.auth_token'] ?? '{"password":""}').password;
+    return JSON.parse(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString() || '{}').sub ?? '';
   }
 
   /** What is wrong for a moment is being found out about; what stays wrong isn't. */

@@ -48,8 +48,8 @@ export function pressSomething({ n, isEager }: { n: number; isEager: boolean }):
 
 /** Types into the n-th field in sight; returns the field's name. */
 export function typeSomething({ n, text }: { n: number; text: string }): string | null {
-  const fields = Array.from(document.querySelectorAll<HTMLInputElement>('input, textarea')).filter((field) =>
-    field.checkVisibility(),
+  const fields = Array.from(document.querySelectorAll<HTMLInputElement>('input, textarea')).filter(
+    (field) => !field.readOnly && !field.disabled && field.checkVisibility(),
   );
   const field = fields[n % Math.max(1, fields.length)];
   for (const other of fields) delete other.dataset.typed;

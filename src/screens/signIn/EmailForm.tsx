@@ -22,6 +22,8 @@ export function EmailForm({ email, onChangeEmail, busy, disabled, onSubmit }: Em
         placeholder={EMAIL_EXAMPLE}
         keyboardType="email-address"
         value={email}
+        // The sign-in on its way would take away what is typed meanwhile.
+        editable={!disabled}
         onChangeText={onChangeEmail}
         onSubmitEditing={onSubmit}
       />
