@@ -6,7 +6,7 @@ import { turnSwitch } from '../backend/switches';
 import type { DeviceHandle } from '../src/platform/web/deviceHandle';
 import { onDevice, Stage } from './device';
 import { readyPhone } from './home';
-import { look, pressSomething, typeSomething } from './wanderer';
+import { look, pressSomething, readField, typeSomething } from './wanderer';
 
 /**
  * Somebody presses everything in any order, while links, messages, drops, faults and restarts come as they like.
@@ -190,15 +190,15 @@ class Walk {
     if (!field) return 'nothing, without a field';
     await page.waitForTimeout(50);
     // A field may take only a part of it.
-    const { typed } = await page.evaluate(look);
+    const typed = await page.evaluate(readField, field);
     const account = await this.account();
     for (let count = 0; count < 3; count++) {
       await this.do(this.happening());
       await page.waitForTimeout(50);
     }
-    const after = await page.evaluate(look);
-    if (after.typed !== typed && account === (await this.account())) {
-      this.complain(`The text “${typed}” is ${after.typed === null ? 'gone' : `“${after.typed}” now`}`);
+    const left = await page.evaluate(readField, field);
+    if (left !== null && left !== typed && account === (await this.account())) {
+      this.complain(`The text “${typed}” in “${field}” became “${left}”`);
     }
     return `${text} into ${field}`;
   }

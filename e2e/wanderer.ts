@@ -10,8 +10,6 @@ export interface Seen {
   hasTunnel: boolean;
   /** Everything that can be read, without what stands in fields. */
   text: string;
-  /** The text in the field that was typed into last; null when the field is gone. */
-  typed: string | null;
 }
 
 /**
@@ -52,15 +50,21 @@ export function typeSomething({ n, text }: { n: number; text: string }): string 
     (field) => !field.readOnly && !field.disabled && field.checkVisibility(),
   );
   const field = fields[n % Math.max(1, fields.length)];
-  for (const other of fields) delete other.dataset.typed;
   if (!field) return null;
   const prototype = field.tagName === 'INPUT' ? HTMLInputElement.prototype : HTMLTextAreaElement.prototype;
   const { set } = Object.getOwnPropertyDescriptor(prototype, 'value')!;
   field.focus();
   set!.call(field, text);
   field.dispatchEvent(new Event('input', { bubbles: true }));
-  field.dataset.typed = 'last';
   return field.ariaLabel || field.placeholder;
+}
+
+/** What stands in the field of that name; null where the page has moved on. */
+export function readField(name: string): string | null {
+  const field = Array.from(document.querySelectorAll<HTMLInputElement>('input, textarea')).find(
+    (one) => one.checkVisibility() && (one.ariaLabel || one.placeholder) === name,
+  );
+  return field ? field.value : null;
 }
 
 export function look(): Seen {
@@ -72,11 +76,9 @@ export function look(): Seen {
     if (words === 'Protected') says = 'protected';
     if (words === 'Not protected') says = 'not protected';
   }
-  const field = document.querySelector<HTMLInputElement>('[data-typed=last]');
   return {
     says,
     hasTunnel: device.vpn.connectedUri() !== null,
     text: document.body.innerText,
-    typed: field ? field.value : null,
   };
 }
