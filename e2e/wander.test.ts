@@ -197,8 +197,11 @@ class Walk {
       await page.waitForTimeout(50);
     }
     const left = await page.evaluate(readField, field);
-    if (left !== null && left !== typed && account === (await this.account())) {
-      this.complain(`The text “${typed}” in “${field}” became “${left}”`);
+    if (left !== null && left !== typed) {
+      // The tokens of another account come last of all.
+      await page.waitForTimeout(3000);
+      const isSameAccount = account === (await this.account());
+      if (isSameAccount) this.complain(`The text “${typed}” in “${field}” became “${left}”`);
     }
     return `${text} into ${field}`;
   }
