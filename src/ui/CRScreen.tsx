@@ -55,7 +55,7 @@ export function CRScreen(props: CRScreenProps) {
   const content = [
     styles.content,
     { paddingBottom: (dock ? 24 : Math.max(edge, 12)) + bottomInset },
-    wide.isWide && [wide.contentStyle, styles.wide],
+    wide.contentStyle,
     contentStyle,
   ];
   return (
@@ -86,7 +86,7 @@ export function CRScreen(props: CRScreenProps) {
               { paddingBottom: Math.max(edge, 10), backgroundColor: card, borderTopColor: line },
             ]}
           >
-            <View style={[styles.dockContent, wide.isWide && [wide.contentStyle, styles.wide]]}>{dock}</View>
+            <View style={[styles.dockContent, wide.contentStyle]}>{dock}</View>
           </View>
         ) : null}
       </KeyboardRoom>
@@ -97,7 +97,6 @@ export function CRScreen(props: CRScreenProps) {
 const styles = StyleSheet.create({
   fill: { flex: 1 },
   content: { paddingHorizontal: layout.screenPaddingH, paddingTop: 8, gap: 16 },
-  wide: { paddingHorizontal: 28 },
   dock: { paddingTop: 12, borderTopWidth: StyleSheet.hairlineWidth },
   dockContent: { paddingHorizontal: layout.screenPaddingH },
 });

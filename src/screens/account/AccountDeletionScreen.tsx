@@ -1,6 +1,6 @@
 import { useFocusEffect, useNavigation } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
-import { View } from 'react-native';
+import { ActivityIndicator, View } from 'react-native';
 import { apiService } from '@/api/apiService';
 import type { AccountDeletionStatus } from '@/api/endpoints/account';
 import { APP_CONFIG } from '@/core/config';
@@ -27,13 +27,14 @@ import { APP_STORE_SUBSCRIPTIONS_URL, APPLE_SIGN_IN_HELP_URL } from './appleLink
 /** Asks the service to delete the account, and shows how far the request is. */
 export function AccountDeletionScreen() {
   const { t } = useTranslation();
+  const { accent } = useRedesignTokens();
   const navigation = useNavigation();
   const { user, subscription, userRole } = useAuth();
   const epoch = useSessionEpoch();
   // A member's session belongs to the owner's account, which is the owner's to delete.
   const isMember = userRole === 'child';
   const userId = user && !isPlaceholderUser(user) && !isMember ? user.id : undefined;
-  const { data, isError, isFetching, refetch } = useAccountDeletionQuery(userId, epoch);
+  const { data, isError, isFetching, isLoading, refetch } = useAccountDeletionQuery(userId, epoch);
   useFocusEffect(
     useCallback(() => {
       if (userId !== undefined) void refetch({ cancelRefetch: false });
@@ -86,9 +87,11 @@ export function AccountDeletionScreen() {
           <CRText>{t('accountDeletion.time', { days: status.target_days })}</CRText>
           <CRButton kind="danger" title={t('accountDeletion.submit')} loading={busy} onPress={ask} />
         </>
+      ) : isLoading ? (
+        <ActivityIndicator color={accent} style={{ height: 92 }} />
       ) : (
         <LoadFailure
-          text={t(isFetching ? 'plans.loading' : 'accountDeletion.error')}
+          text={t('accountDeletion.error')}
           isRetrying={isFetching}
           onRetry={() => void refetch()}
         />

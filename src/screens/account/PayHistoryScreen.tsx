@@ -161,7 +161,7 @@ function Notice({ title, text, children }: NoticeProps) {
 
 const styles = StyleSheet.create({
   total: { gap: 6 },
-  rows: { paddingHorizontal: 16 },
+  rows: { paddingHorizontal: 18 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingVertical: 14 },
   mark: { width: 36, height: 36, borderRadius: 18, alignItems: 'center', justifyContent: 'center' },
   texts: { flex: 1, gap: 2 },

@@ -4,6 +4,7 @@ import { APP_CONFIG } from '@/core/config';
 import { openExternal } from '@/core/openExternal';
 import { useTranslation } from '@/i18n/useTranslation';
 import { CRCard } from '@/ui/CRCard';
+import { CRGroup } from '@/ui/CRGroup';
 import { CRRow } from '@/ui/CRRow';
 import { CRRows } from '@/ui/CRRows';
 import { CRScreen } from '@/ui/CRScreen';
@@ -57,23 +58,14 @@ export function TrustScreen() {
           </View>
         ))}
       </CRCard>
-      <CRTitle size="sm" heading>
-        {t('trust.documents')}
-      </CRTitle>
-      <CRCard padding={0}>
-        <View style={styles.rows}>
-          <CRRows
-            rows={[
-              {
-                icon: 'file-text',
-                label: t('about.privacyPolicy'),
-                onPress: open(APP_CONFIG.privacyUrl),
-              },
-              { icon: 'shield', label: t('about.terms'), onPress: open(APP_CONFIG.termsUrl) },
-            ]}
-          />
-        </View>
-      </CRCard>
+      <CRGroup title={t('trust.documents')}>
+        <CRRows
+          rows={[
+            { icon: 'file-text', label: t('about.privacyPolicy'), onPress: open(APP_CONFIG.privacyUrl) },
+            { icon: 'shield', label: t('about.terms'), onPress: open(APP_CONFIG.termsUrl) },
+          ]}
+        />
+      </CRGroup>
       <CRCard padding={0}>
         <View style={styles.rows}>
           <CRRow
@@ -95,12 +87,12 @@ const styles = StyleSheet.create({
   statement: {
     flexDirection: 'row',
     gap: 12,
-    marginHorizontal: 14,
+    marginHorizontal: 18,
     paddingVertical: 14,
     borderTopWidth: StyleSheet.hairlineWidth,
   },
   firstStatement: { borderTopWidth: 0 },
   tile: { width: 36, height: 36, borderRadius: 12, alignItems: 'center', justifyContent: 'center' },
   texts: { flex: 1, gap: 2 },
-  rows: { paddingHorizontal: 14 },
+  rows: { paddingHorizontal: 18 },
 });

@@ -103,14 +103,19 @@ function Checkout() {
       }
     >
       <CRTopBar title={t('checkout.title')} onBack={() => navigation.goBack()} />
-      {isPayable ? null : (
+      {isPayable || prices.isLoading ? null : (
         <LoadFailure
-          text={t(prices.isFetching ? 'plans.loading' : 'checkout.priceUnavailable')}
+          text={t('checkout.priceUnavailable')}
           isRetrying={prices.isFetching}
           onRetry={() => void prices.refetch()}
         />
       )}
-      <OrderCard label={label} amountRub={isPayable ? amountRub : undefined} nextAmountRub={nextAmountRub} />
+      <OrderCard
+        label={label}
+        amountRub={isPayable ? amountRub : undefined}
+        nextAmountRub={nextAmountRub}
+        isLoading={prices.isLoading}
+      />
       {nextAmountRub ? (
         <CRText style={styles.note}>{t('checkout.firstMonthNote', { full: roubles(nextAmountRub) })}</CRText>
       ) : null}

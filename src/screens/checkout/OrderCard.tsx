@@ -4,6 +4,7 @@ import { Text } from '@/platform/text';
 import { CRCard } from '@/ui/CRCard';
 import { CRText } from '@/ui/CRText';
 import { useRedesignTokens } from '@/ui/redesign';
+import { Shimmer } from '@/ui/Shimmer';
 import { SvgIcon } from '@/ui/SvgIcon';
 import { useLargeText, useTextWidth } from '@/ui/textScaling';
 import { FONT_SCALE, Fonts } from '@/ui/tokens';
@@ -14,10 +15,12 @@ interface OrderCardProps {
   /** Absent while the price isn't known. */
   amountRub?: number;
   nextAmountRub?: number;
+  /** The price is on its way. */
+  isLoading?: boolean;
 }
 
 /** What is being bought, and for how much. */
-export function OrderCard({ label, amountRub, nextAmountRub }: OrderCardProps) {
+export function OrderCard({ label, amountRub, nextAmountRub, isLoading }: OrderCardProps) {
   const { t } = useTranslation();
   const { accentInk, accentWash, ink, inkSoft } = useRedesignTokens();
   const large = useLargeText();
@@ -44,9 +47,15 @@ export function OrderCard({ label, amountRub, nextAmountRub }: OrderCardProps) {
               {`${roubles(nextAmountRub)} ₽`}
             </Text>
           ) : null}
-          <Text maxFontSizeMultiplier={FONT_SCALE.dense} style={[styles.amount, { color: ink }]}>
-            {amountRub === undefined ? '—' : `${roubles(amountRub)} ₽`}
-          </Text>
+          {amountRub === undefined && isLoading ? (
+            <View accessible aria-label={t('plans.loading')} aria-busy>
+              <Shimmer width={96} height={34} />
+            </View>
+          ) : (
+            <Text maxFontSizeMultiplier={FONT_SCALE.dense} style={[styles.amount, { color: ink }]}>
+              {amountRub === undefined ? '—' : `${roubles(amountRub)} ₽`}
+            </Text>
+          )}
         </View>
       </View>
     </CRCard>

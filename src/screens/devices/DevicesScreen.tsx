@@ -108,7 +108,10 @@ function DevicesOfAccount() {
       {canInvite ? (
         <CRButton icon="plus" title={t('devices.addDevice')} disabled={!isOnline} onPress={add} />
       ) : null}
-      <UsageCard used={devices.length} limit={limit}>
+      <UsageCard
+        used={devices.length === 0 && (isLoading || hasFailed) ? undefined : devices.length}
+        limit={limit}
+      >
         {canInvite && !isAdding ? (
           <ExtraDevicePurchaseAction purchase={extraDevice} kind="soft" disabled={!isOnline} />
         ) : null}
@@ -129,7 +132,7 @@ function DevicesOfAccount() {
 
 function Note({ text }: { text: string }) {
   return (
-    <CRCard padding={14}>
+    <CRCard>
       <View aria-live="polite">
         <CRText>{text}</CRText>
       </View>

@@ -8,7 +8,8 @@ import { useRedesignTokens } from '@/ui/redesign';
 import { FONT_SCALE, Fonts } from '@/ui/tokens';
 
 interface UsageCardProps {
-  used: number;
+  /** Undefined while nobody knows it. */
+  used: number | undefined;
   /** Null while nobody knows it. */
   limit: number | null;
   /** The way to one more slot. */
@@ -27,7 +28,7 @@ export function UsageCard({ used, limit, children }: UsageCardProps) {
         </CRText>
         <View style={styles.count}>
           <Text maxFontSizeMultiplier={FONT_SCALE.display} style={[styles.used, { color: ink }]}>
-            {used}
+            {used ?? '—'}
           </Text>
           {limit === null ? null : <CRText>{t('devices.slotLimit', { limit })}</CRText>}
         </View>
@@ -37,7 +38,7 @@ export function UsageCard({ used, limit, children }: UsageCardProps) {
           <View
             style={[
               styles.fill,
-              { backgroundColor: accent, width: `${Math.min(100, (used / limit) * 100)}%` },
+              { backgroundColor: accent, width: `${Math.min(100, ((used ?? 0) / limit) * 100)}%` },
             ]}
           />
         </View>

@@ -113,7 +113,8 @@ function Product({ product, isChosen, onChoose }: ProductProps) {
 
 const styles = StyleSheet.create({
   section: { gap: 12, marginTop: 4 },
-  loading: { marginVertical: 24 },
+  // As high as three gifts, so that the button below stays where it is.
+  loading: { height: 220 },
   card: { gap: 12 },
   products: { gap: 8 },
   product: {

@@ -19,6 +19,7 @@ import { CRText } from '@/ui/CRText';
 import { CRTopBar } from '@/ui/CRTopBar';
 import { triggerHaptic } from '@/ui/haptics';
 import { LoadFailure } from '@/ui/LoadFailure';
+import { useRedesignTokens } from '@/ui/redesign';
 import { SegmentedControl } from '@/ui/SegmentedControl';
 import { useLargeText } from '@/ui/textScaling';
 import { choosePlan, termFrom, type PlanChoice, type PlanRow, type Term, type Wish } from './planChoice';
@@ -201,10 +202,11 @@ function TrustLink() {
 
 function NoPlans({ isLoading, onRetry }: { isLoading: boolean; onRetry: () => void }) {
   const { t } = useTranslation();
+  const { accent } = useRedesignTokens();
   if (!isLoading) return <LoadFailure text={t('plans.unavailableBody')} onRetry={onRetry} />;
   return (
     <View aria-live="polite" style={styles.empty}>
-      <ActivityIndicator size="large" />
+      <ActivityIndicator size="large" color={accent} />
       <CRText style={styles.centred}>{t('plans.loading')}</CRText>
     </View>
   );

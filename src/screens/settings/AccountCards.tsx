@@ -35,7 +35,7 @@ export function GuestCard() {
       onPress={openPlans}
       style={({ pressed }) => pressed && styles.pressed}
     >
-      <CRCard padding={14}>
+      <CRCard>
         <View style={styles.row}>
           <SvgIcon name="clock" size={22} color={warn} />
           <View style={styles.texts}>
@@ -67,7 +67,7 @@ export function AccountCard() {
       onPress={() => navigation.navigate('Main', { screen: 'Profile' })}
       style={({ pressed }) => pressed && styles.pressed}
     >
-      <CRCard padding={14}>
+      <CRCard>
         <View style={styles.row}>
           <View aria-hidden style={[styles.avatar, { backgroundColor: accentWash }]}>
             <CRText style={[styles.letter, { color: accentInk }]}>{[...name][0]?.toUpperCase()}</CRText>

@@ -106,9 +106,7 @@ function TicketSection({ tickets }: { tickets: SupportTicket[] }) {
         onPress={toggle}
         style={({ pressed }) => [styles.sectionHead, pressed && styles.pressed]}
       >
-        <CRText tone="primary" strong style={styles.sectionTitle}>
-          {t('support.myTickets')}
-        </CRText>
+        <CREyebrow>{t('support.myTickets')}</CREyebrow>
         <SvgIcon name={isOpen ? 'chevron-up' : 'chevron-down'} size={20} color={inkDim} />
       </Pressable>
       {isOpen ? (
@@ -145,7 +143,6 @@ const styles = StyleSheet.create({
   button: { marginTop: 8 },
   section: { gap: 10 },
   sectionHead: { minHeight: 44, flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
-  sectionTitle: { fontSize: 16 },
   pressed: { opacity: 0.75 },
   list: { paddingVertical: 4 },
 });

@@ -9,6 +9,7 @@ import { CRButton, type CRButtonProps } from '@/ui/CRButton';
 import { CRText } from '@/ui/CRText';
 import { InlineBanner } from '@/ui/InlineBanner';
 import { useRedesignTokens } from '@/ui/redesign';
+import { sizes } from '@/ui/tokens';
 import type { ExtraDevicePurchaseState, NavigateAfterClose } from './useExtraDevicePurchase';
 
 interface ExtraDevicePurchaseActionProps {
@@ -28,23 +29,25 @@ export function ExtraDevicePurchaseAction(props: ExtraDevicePurchaseActionProps)
 
   if (!canBuy && loadingOffer) {
     return (
-      <View aria-live="polite">
+      <View aria-live="polite" style={styles.note}>
         <CRText>{t('extraDevice.loadingOffer')}</CRText>
       </View>
     );
   }
   if (!canBuy && offerFailed) {
     return (
-      <CRText>
-        {`${t('extraDevice.offerFailedShort')} `}
-        <Text
-          role="link"
-          style={[styles.link, { color: accentInk }]}
-          onPress={disabled ? undefined : () => void purchase.reloadOffer()}
-        >
-          {t('common.retry')}
-        </Text>
-      </CRText>
+      <View style={styles.note}>
+        <CRText>
+          {`${t('extraDevice.offerFailedShort')} `}
+          <Text
+            role="link"
+            style={[styles.link, { color: accentInk }]}
+            onPress={disabled ? undefined : () => void purchase.reloadOffer()}
+          >
+            {t('common.retry')}
+          </Text>
+        </CRText>
+      </View>
     );
   }
   if (canBuy && errorCode === 'EMAIL_REQUIRED') {
@@ -130,6 +133,8 @@ function ReceiptEmail({ disabled = false, navigateAfterClose, onSaved }: Receipt
 
 const styles = StyleSheet.create({
   block: { gap: 10 },
+  // As high as the button that follows.
+  note: { minHeight: sizes.buttonHeightMedium, justifyContent: 'center' },
   link: { fontWeight: '600' },
   banner: { marginVertical: 0 },
 });
