@@ -8,16 +8,22 @@ import { BackendState, newId } from '../state';
 import { refuseChild } from './payments';
 
 const PRODUCTS = [
-  { id: 'gift_month', title: 'Месяц Corvath', days: 30, amount_rub: 199 },
-  { id: 'gift_quarter', title: 'Три месяца Corvath', days: 90, amount_rub: 549 },
-  { id: 'gift_year', title: 'Год Corvath', days: 365, amount_rub: 1490 },
+  { id: 'gift_month', ru: 'Месяц Corvath', en: 'A month of Corvath', days: 30, amount_rub: 199 },
+  { id: 'gift_quarter', ru: 'Три месяца Corvath', en: 'Three months of Corvath', days: 90, amount_rub: 549 },
+  { id: 'gift_year', ru: 'Год Corvath', en: 'A year of Corvath', days: 365, amount_rub: 1490 },
 ];
+
+/** With the titles in the language that the browser asks for. */
+function productsFor({ headers }: FastifyRequest) {
+  const isRussian = headers['accept-language']?.startsWith('ru');
+  return PRODUCTS.map(({ ru, en, ...product }) => ({ ...product, title: isRussian ? ru : en }));
+}
 
 /** Days of service that one account buys and another redeems. */
 export function giftEndpoints(app: FastifyInstance, { state }: Backend): void {
   app.get('/gifts/catalog/', async (request) => {
     refuseGuest(callerOf(state, request));
-    return ok({ products: PRODUCTS });
+    return ok({ products: productsFor(request) });
   });
 
   app.post('/gifts/orders/', async (request) => {
@@ -25,7 +31,7 @@ export function giftEndpoints(app: FastifyInstance, { state }: Backend): void {
     const payment = payOnce(state, request, caller, () => {
       refuseGuest(caller);
       refuseChild(caller);
-      const product = PRODUCTS.find((one) => one.id === bodyOf(request).product_id);
+      const product = productsFor(request).find((one) => one.id === bodyOf(request).product_id);
       if (!product) throw new Refusal(400, 'product_not_found', 'Такого подарка нет');
       const gift: Gift = {
         id: newId(state),

@@ -1,4 +1,10 @@
-import { formatBytes, formatDate, formatDayAndMonth, formatSubscriptionEnd } from './formatting';
+import {
+  formatBytes,
+  formatDate,
+  formatDayAndMonth,
+  formatDeadline,
+  formatSubscriptionEnd,
+} from './formatting';
 import { changeAppLanguage } from './i18n';
 
 afterEach(async () => {
@@ -51,6 +57,13 @@ test.each(['Europe/Moscow', ''])('a device without the zone %p still shows Mosco
   });
   const expected = missing ? '01/01/2027, 00:05 MSK' : '01.01.2027, 00:05 MSK';
   expect(formatSubscriptionEnd('2026-12-31T21:05:00Z')).toBe(expected);
+});
+
+test('a deadline tells its day unless that is today', () => {
+  jest.useFakeTimers({ now: new Date(2026, 11, 30, 14, 52) });
+  expect(formatDeadline(new Date(2026, 11, 30, 18))).toBe('18:00');
+  expect(formatDeadline(new Date(2026, 11, 31, 14, 52))).toBe('Dec 31, 14:52');
+  jest.useRealTimers();
 });
 
 test('shows a dash for what is no date', () => {

@@ -42,6 +42,12 @@ export function formatTime(value: DateInput): string {
   }
 }
 
+/** When something soon to come ends: the day is told unless it is today. */
+export function formatDeadline(value: DateInput): string {
+  const isToday = parseValidDate(value)?.toDateString() === new Date().toDateString();
+  return isToday ? formatTime(value) : `${formatShortDate(value)}, ${formatTime(value)}`;
+}
+
 /** A day of the year, such as "December 31", in the device's time zone. */
 export function formatDayAndMonth(value: DateInput): string {
   const date = parseValidDate(value);

@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import type { RenewalRetentionOffer } from '@/core/records';
-import { formatDate, formatMinorUnits, formatTime } from '@/i18n/formatting';
+import { formatDate, formatDeadline, formatMinorUnits } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Pressable } from '@/platform/pressable';
 import { AdaptiveModal } from '@/ui/AdaptiveModal';
@@ -47,7 +47,7 @@ export function RetentionFlowModal(props: RetentionFlowModalProps) {
               amount: formatMinorUnits(offer.amount_minor),
               days: offer.period_days,
               date: formatDate(offer.next_charge_at),
-              until: formatTime(offer.expires_at),
+              until: formatDeadline(offer.expires_at),
             })}
           </CRText>
         ) : null}
