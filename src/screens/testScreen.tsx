@@ -82,5 +82,6 @@ export async function renderScreen<N extends RouteName>(
     redrawWith: (value: AuthContextValue) => view.rerender(draw(value)),
     route: () => navigation.getCurrentRoute(),
     goBack: () => act(() => navigation.goBack()),
+    leaveFor: (next: 'Plans') => act(() => navigation.navigate(next)),
   };
 }

@@ -5,6 +5,9 @@ import { parseValidDate } from '@/tools/dates';
 
 const KEY = APP_STORAGE_KEYS.giftRedemption;
 
+/** They say nothing about an earlier request, whose answer may have got lost. */
+const TO_BE_REPEATED = [401, 408, 425, 429];
+
 /** What a redemption began with. It is kept until its outcome is known, and goes with the account. */
 interface Attempt {
   code: string;
@@ -23,10 +26,12 @@ export async function redeemGift(code: string, days: number): Promise<number | A
   if (endBefore === null || !isSameSession()) return { success: false };
   const attempt = { code, days, endBefore };
   await storage.setString(KEY, JSON.stringify(attempt)).catch(() => undefined);
+  if (!isSameSession()) return settled({ success: false });
 
   const answer = await apiService.redeemGift(code);
   if (answer.success) return settled(answer.data.daysAdded);
-  const isRefusal = answer.httpStatus !== undefined && answer.httpStatus < 500;
+  const { httpStatus = 500 } = answer;
+  const isRefusal = httpStatus < 500 && !TO_BE_REPEATED.includes(httpStatus);
   if (isRefusal && answer.errorCode !== 'gift_already_redeemed') return settled(answer);
   const added = await daysAddedBy(attempt);
   if (added) return settled(added);

@@ -72,11 +72,29 @@ test('a redemption that nobody could find out about is found out about later, al
   await redemption.activate(OWNER);
   expect(redemption.state.get()).toMatchObject({ daysAdded: 30, messageKey: null });
 
+  const hurried = await lose();
+  backend.failNext({ path: '/gifts/redeem/', status: 429, times: 1 });
+  await hurried.activate(OWNER);
+  expect(hurried.state.get()).toMatchObject({ daysAdded: 30, messageKey: null });
+
   await lose();
   const restarted = createRedemption(exits);
   await restarted.open(undefined);
   expect(restarted.state.get()).toMatchObject({ daysAdded: 30, isPreviewing: false });
   expect(await pending()).toBeNull();
+});
+
+test('whoever signs in at that moment does not take the gift of the former account', async () => {
+  const { redemption, gift, shown } = await openGift();
+  const write = storage.setString.bind(storage);
+  const writing = jest.spyOn(storage, 'setString').mockImplementation(async (key, value) => {
+    await write(key, value);
+    if (key === APP_STORAGE_KEYS.giftRedemption) storage.invalidateSession();
+  });
+  await redemption.activate(OWNER);
+  writing.mockRestore();
+  expect(gift.status).toBe('ready');
+  expect(shown().daysAdded).toBeNull();
 });
 
 test('a gift that somebody else redeemed first is told as such', async () => {

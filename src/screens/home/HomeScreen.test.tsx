@@ -185,6 +185,21 @@ test('free traffic that is used up is told once for each period', async () => {
   expect(screen.queryByText('Unlimited access starts at 199 ₽ per month.')).toBeNull();
 });
 
+test('the end of the traffic is not told over another screen, but on the way back', async () => {
+  const sheet = () =>
+    screen.queryByText('Unlimited access starts at 199 ₽ per month.', { includeHiddenElements: true });
+  const { route, leaveFor, goBack } = await open(
+    account({ status: 'free', trafficLimitBytes: 3 * 1024 ** 3, trafficExhausted: true }),
+  );
+  leaveFor('Plans');
+  await wait(100);
+  expect(route()?.name).toBe('Plans');
+  expect(sheet()).toBeNull();
+  goBack();
+  await wait(100);
+  expect(sheet()).toBeTruthy();
+});
+
 test('a free account stays in its country, whatever mode was chosen on a plan', async () => {
   await storage.setString(APP_STORAGE_KEYS.smartLocationMode, 'true');
   jest.spyOn(subscriptionCache, 'bestLocation').mockResolvedValue({ ...stockholm, id: 'de-1' });

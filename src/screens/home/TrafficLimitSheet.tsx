@@ -1,4 +1,4 @@
-import { useNavigation } from '@react-navigation/native';
+import { useIsFocused, useNavigation } from '@react-navigation/native';
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { isRouteAvailable } from '@/navigation/routes';
@@ -22,6 +22,8 @@ export function TrafficLimitSheet({ isExhausted, resetText }: TrafficLimitSheetP
   const navigation = useNavigation();
   const [openFor, setOpenFor] = useState<string | null>(null);
   const close = () => setOpenFor(null);
+  // The home tab goes on behind other screens: there the news waits for the way back.
+  const isInFront = useIsFocused();
 
   useEffect(() => {
     if (!isExhausted) return;
@@ -46,7 +48,7 @@ export function TrafficLimitSheet({ isExhausted, resetText }: TrafficLimitSheetP
   const hasOptions = isRouteAvailable('GrowthOffer');
   return (
     <AdaptiveModal
-      visible={openFor !== null}
+      visible={isInFront && openFor !== null}
       onClose={close}
       maxWidth={360}
       accessibilityLabel={t('home.trafficLimitTitle')}
