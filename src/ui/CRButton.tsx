@@ -1,7 +1,16 @@
-import { useEffect } from 'react';
-import { ActivityIndicator, Animated, StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
+import { useEffect, useState } from 'react';
+import {
+  ActivityIndicator,
+  Animated,
+  StyleSheet,
+  View,
+  type LayoutChangeEvent,
+  type StyleProp,
+  type ViewStyle,
+} from 'react-native';
 import { Pressable } from '@/platform/pressable';
 import { NATIVE_DRIVER } from '@/platform/animation';
+import { useWindowMetrics } from '@/platform/appearance';
 import { Text } from '@/platform/text';
 import { fade, useAnimatedValue } from './animation';
 import { useRedesignTokens } from './redesign';
@@ -40,6 +49,7 @@ export function CRButton(props: CRButtonProps) {
   const colors = useKindColors()[kind];
   const inert = disabled || loading;
   const press = usePressScale(inert);
+  const iconPlace = useIconPlace(title);
   return (
     <Animated.View style={[style, { transform: [{ scale: press.scale }] }]}>
       <Pressable
@@ -63,9 +73,10 @@ export function CRButton(props: CRButtonProps) {
         ]}
       >
         <View aria-hidden={loading} style={[styles.content, loading && styles.hidden]}>
-          {icon ? <SvgIcon name={icon} size={18} color={colors.text} /> : null}
+          {icon && iconPlace.hasRoom ? <SvgIcon name={icon} size={18} color={colors.text} /> : null}
           <Text
             textBreakStrategy="balanced"
+            onLayout={icon ? iconPlace.onTitleLayout : undefined}
             maxFontSizeMultiplier={props.maxFontSizeMultiplier ?? FONT_SCALE.control}
             style={[styles.title, { color: colors.text, fontSize: size === 'lg' ? 16 : 15 }]}
           >
@@ -92,6 +103,21 @@ function useKindColors() {
     soft: { fill: tokens.accentWash, text: tokens.accentInk, border: none },
     danger: { fill: none, text: tokens.danger, border: tokens.danger },
     destructive: { fill: tokens.danger, text: tokens.onAccent, border: none },
+  };
+}
+
+/** Beside a title of several lines the icon would stand far away from the words: they take its room then. */
+function useIconPlace(title: string) {
+  const { width, fontScale } = useWindowMetrics();
+  const place = `${title} ${width} ${fontScale}`;
+  const [crowded, setCrowded] = useState('');
+  return {
+    hasRoom: crowded !== place,
+    onTitleLayout({ nativeEvent }: LayoutChangeEvent) {
+      if (nativeEvent.layout.height > 1.6 * LINE_HEIGHT * Math.min(fontScale, FONT_SCALE.control)) {
+        setCrowded(place);
+      }
+    },
   };
 }
 
@@ -123,6 +149,8 @@ function usePressScale(inert: boolean) {
   };
 }
 
+const LINE_HEIGHT = 22;
+
 const styles = StyleSheet.create({
   button: {
     flexGrow: 1, // as high as its neighbour in a row
@@ -139,7 +167,7 @@ const styles = StyleSheet.create({
   title: {
     flexShrink: 1,
     textAlign: 'center',
-    lineHeight: 22,
+    lineHeight: LINE_HEIGHT,
     fontWeight: '700',
     fontFamily: Fonts.bodySemibold,
   },

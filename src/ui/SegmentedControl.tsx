@@ -46,7 +46,7 @@ export function SegmentedControl<T extends string>(props: SegmentedControlProps<
             <Text
               numberOfLines={1}
               adjustsFontSizeToFit
-              minimumFontScale={0.86}
+              minimumFontScale={0.76}
               maxFontSizeMultiplier={large ? FONT_SCALE.control : FONT_SCALE.dense}
               style={[styles.label, large && styles.largeLabel, { color: isChosen ? onAccent : ink }]}
             >

@@ -1,4 +1,4 @@
-import type { ComponentProps, Ref } from 'react';
+import { useLayoutEffect, useRef, useState, type ComponentProps, type Ref } from 'react';
 import { StyleSheet, Text as SystemText, TextInput as SystemTextInput, type TextStyle } from 'react-native';
 import { useStore } from '@/tools/store';
 import { fontStack } from '../fonts/index.web';
@@ -16,11 +16,27 @@ export function Text({
   maxFontSizeMultiplier,
   allowFontScaling,
   textBreakStrategy,
+  adjustsFontSizeToFit = false,
+  minimumFontScale = 0,
   ...props
 }: TextProps) {
   const scale = useTextScale(allowFontScaling === false ? 1 : maxFontSizeMultiplier);
   const balanced = textBreakStrategy === 'balanced' && BALANCED;
-  return <SystemText {...props} style={[browserStyle(style, scale), balanced]} />;
+  const { fit, ref } = useFit(adjustsFontSizeToFit, minimumFontScale, [props.children, scale].join());
+  return <SystemText {...props} {...(ref && { ref })} style={[browserStyle(style, scale * fit), balanced]} />;
+}
+
+/** Makes a text of one line smaller until it fits, as a phone does. */
+function useFit(enabled: boolean, least: number, text: string) {
+  const ref = useRef<SystemText>(null);
+  const [fit, setFit] = useState(1);
+  useLayoutEffect(() => {
+    const element = ref.current as unknown as HTMLElement | null;
+    if (!enabled || !element?.clientWidth) return;
+    const ratio = element.clientWidth / element.scrollWidth;
+    if (ratio < 1) setFit((before) => Math.max(least, before * ratio * 0.99));
+  }, [enabled, least, text, fit]);
+  return { fit, ref: enabled ? ref : undefined };
 }
 
 export function TextInput({ style, maxFontSizeMultiplier, allowFontScaling, ...props }: TextInputProps) {

@@ -48,7 +48,7 @@ export function IdentityCard({ user, isGuestView, canRename, children }: Identit
           <CRText numberOfLines={name ? 1 : 2} style={[styles.name, { color: name ? ink : inkSoft }]}>
             {shown}
           </CRText>
-          <CRText numberOfLines={2} style={styles.contact}>
+          <CRText numberOfLines={3} style={styles.contact}>
             {user?.email || user?.telegramId || t('profile.identitySubFallback')}
           </CRText>
         </View>

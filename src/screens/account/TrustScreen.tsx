@@ -35,7 +35,7 @@ export function TrustScreen() {
       <CRTopBar title={t('trust.title')} onBack={() => navigation.goBack()} />
       <View style={styles.head}>
         <IconDisc name="shield-check" style={styles.disc} />
-        <CRTitle size="sm" heading>
+        <CRTitle size="sm" heading style={styles.centred}>
           {t('trust.overviewTitle')}
         </CRTitle>
         <CRText style={styles.centred}>{t('trust.overviewBody')}</CRText>

@@ -44,7 +44,7 @@ export function AutoLocationRow({ isSelected, last, isLocked = false, onPress }:
           {t('locations.autoFastest')}
         </Text>
         <Text
-          numberOfLines={2}
+          numberOfLines={3}
           maxFontSizeMultiplier={FONT_SCALE.display}
           style={[styles.detail, { color: inkSoft }]}
         >

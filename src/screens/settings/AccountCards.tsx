@@ -59,7 +59,6 @@ export function AccountCard() {
   const { accentInk, accentWash, inkDim } = useRedesignTokens();
   const { user, userRole } = useAuth();
   const upsell = useUpsellState();
-  const lines = useLargeText() ? 2 : 1;
   const name = accountName(user, upsell.isGuestMode || userRole === 'guest', t);
   return (
     <Pressable
@@ -73,10 +72,10 @@ export function AccountCard() {
             <CRText style={[styles.letter, { color: accentInk }]}>{[...name][0]?.toUpperCase()}</CRText>
           </View>
           <View style={styles.texts}>
-            <CRText tone="primary" strong numberOfLines={lines} style={styles.name}>
+            <CRText tone="primary" strong numberOfLines={2} style={styles.name}>
               {name}
             </CRText>
-            <CRText numberOfLines={lines}>{accountLine(user, upsell, t)}</CRText>
+            <CRText numberOfLines={2}>{accountLine(user, upsell, t)}</CRText>
           </View>
           <SvgIcon name="chevron-right" size={18} color={inkDim} />
         </View>

@@ -26,10 +26,10 @@ export function ChatHeader({ ticket, onBack, onActions }: ChatHeaderProps) {
       <View style={styles.agent}>
         <AgentAvatar size={38} />
         <View style={styles.texts}>
-          <CRText tone="primary" strong numberOfLines={1} style={styles.name}>
+          <CRText tone="primary" strong numberOfLines={2} style={styles.name}>
             {t('support.agentName')}
           </CRText>
-          <CRText numberOfLines={1} style={styles.status}>
+          <CRText numberOfLines={2} style={styles.status}>
             {t(statusKey(ticket))}
           </CRText>
         </View>
@@ -38,9 +38,7 @@ export function ChatHeader({ ticket, onBack, onActions }: ChatHeaderProps) {
         <ScaleButton label={t('supportChat.ticketActions')} onPress={onActions} style={frame}>
           <SvgIcon name="ellipsis" size={20} color={ink} />
         </ScaleButton>
-      ) : (
-        <View style={styles.place} />
-      )}
+      ) : null}
     </View>
   );
 }
@@ -58,5 +56,4 @@ const styles = StyleSheet.create({
   texts: { flex: 1, minWidth: 0 },
   name: { fontSize: 15 },
   status: { fontSize: 12, lineHeight: 16 },
-  place: { width: 44, height: 44 },
 });
