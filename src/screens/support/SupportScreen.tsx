@@ -102,6 +102,7 @@ function TicketSection({ tickets }: { tickets: SupportTicket[] }) {
     <View style={styles.section}>
       <Pressable
         role="button"
+        aria-label={t('support.myTickets')}
         aria-expanded={isOpen}
         onPress={toggle}
         style={({ pressed }) => [styles.sectionHead, pressed && styles.pressed]}
