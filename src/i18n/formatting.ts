@@ -129,11 +129,6 @@ export function formatNumber(
   }
 }
 
-/** A price that is given in hundredths: without small change, or with both its digits. */
-export function formatMinorUnits(amount: number): string {
-  return formatNumber(amount / 100, 2, amount % 100 === 0 ? 0 : 2);
-}
-
 /** Arabic texts hold the digits 0 to 9 only, and some devices would write the Islamic year. */
 function formatTag(): string {
   const tag = getI18nLocaleTag();

@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import type { RenewalRetentionOffer } from '@/core/records';
-import { formatDate, formatDeadline, formatMinorUnits } from '@/i18n/formatting';
+import { formatDate, formatDeadline, formatNumber } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Pressable } from '@/platform/pressable';
 import { AdaptiveModal } from '@/ui/AdaptiveModal';
@@ -44,7 +44,7 @@ export function RetentionFlowModal(props: RetentionFlowModalProps) {
         {offer ? (
           <CRText tone="primary">
             {t('profile.renewalSingleOfferBody', {
-              amount: formatMinorUnits(offer.amount_minor),
+              amount: formatNumber(offer.amount_minor / 100),
               days: offer.period_days,
               date: formatDate(offer.next_charge_at),
               until: formatDeadline(offer.expires_at),

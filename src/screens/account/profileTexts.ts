@@ -1,6 +1,6 @@
 import type { Subscription, User } from '@/core/records';
 import { resolveSubscriptionAccess } from '@/core/subscription';
-import { formatBytes, formatDate, formatMinorUnits, formatSubscriptionEnd } from '@/i18n/formatting';
+import { formatBytes, formatDate, formatNumber, formatSubscriptionEnd } from '@/i18n/formatting';
 import type { Translate } from '@/i18n/useTranslation';
 import type { SessionState } from '@/session/types';
 import { getDeviceBrandName, isDeviceDerivedName, NOBODY } from '@/session/userName';
@@ -96,7 +96,7 @@ export function renewalNote(
   const { enabled, amount_minor, next_charge_at, period_days } = subscription.renewalSummary ?? {};
   if (!enabled || !next_charge_at || !period_days || typeof amount_minor !== 'number') return undefined;
   return t('profile.renewalNextCharge', {
-    amount: formatMinorUnits(amount_minor),
+    amount: formatNumber(amount_minor / 100),
     date: formatDate(next_charge_at),
     days: period_days,
   });
