@@ -7,7 +7,6 @@ import type { AuthContextValue } from '@/session/types';
 import { ThemeProvider } from '@/ui/theme';
 import { AppNavigator } from './AppNavigator';
 import { navigateMainTab, navigateRoot, rootNavigationRef } from '@/navigation/navigate';
-import { withScreens } from './testScreens';
 
 const mockScreen = (name: string) => {
   const { Text } = require('react-native');
@@ -15,6 +14,8 @@ const mockScreen = (name: string) => {
 };
 jest.mock('@/screens/home/HomeScreen', () => mockScreen('HomeScreen'));
 jest.mock('@/screens/locations/LocationsScreen', () => mockScreen('LocationsScreen'));
+jest.mock('@/screens/devices/DeviceLimitScreen', () => mockScreen('DeviceLimitScreen'));
+jest.mock('@/screens/plans/PlansScreen', () => mockScreen('PlansScreen'));
 jest.mock('@/screens/signIn/WelcomeScreen', () => mockScreen('WelcomeScreen'));
 jest.mock('@/screens/signIn/RegisterScreen', () => mockScreen('RegisterScreen'));
 
@@ -80,23 +81,19 @@ test('the back key and a link to a tab lead back; a screen that does not exist l
   error.mockRestore();
 });
 
-describe('with a device limit', () => {
-  withScreens('DeviceLimit', 'Plans');
+test('a finished slot check leads to the home tab; a purchase on the way stays open above either', async () => {
+  const { rerender } = render(inSession({ ...SIGNED_IN, deviceSlotChecking: true }));
+  await screen.findByText('DeviceLimitScreen');
+  rerender(inSession(SIGNED_IN));
+  await screen.findByText('HomeScreen');
+  expect(routes()).toEqual(['Main']);
 
-  test('a finished slot check leads to the home tab; a purchase on the way stays open above either', async () => {
-    const { rerender } = render(inSession({ ...SIGNED_IN, deviceSlotChecking: true }));
-    await screen.findByText('DeviceLimit');
-    rerender(inSession(SIGNED_IN));
-    await screen.findByText('HomeScreen');
-    expect(routes()).toEqual(['Main']);
-
-    act(() => navigateRoot('Locations'));
-    act(() => navigateRoot('Plans'));
-    rerender(inSession({ ...SIGNED_IN, deviceSlotChecking: true }));
-    expect(routes()).toEqual(['DeviceLimit', 'Plans']);
-    rerender(inSession(SIGNED_IN));
-    expect(routes()).toEqual(['Main', 'Plans']);
-    act(() => void simulated.pressBack());
-    await screen.findByText('HomeScreen');
-  });
+  act(() => navigateRoot('Locations'));
+  act(() => navigateRoot('Plans'));
+  rerender(inSession({ ...SIGNED_IN, deviceSlotChecking: true }));
+  expect(routes()).toEqual(['DeviceLimit', 'Plans']);
+  rerender(inSession(SIGNED_IN));
+  expect(routes()).toEqual(['Main', 'Plans']);
+  act(() => void simulated.pressBack());
+  await screen.findByText('HomeScreen');
 });

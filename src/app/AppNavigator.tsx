@@ -12,7 +12,7 @@ import { useTheme } from '@/ui/theme';
 import { followPushMessages } from '@/messaging/incomingPushes';
 import { rootNavigationRef } from '@/navigation/navigate';
 import { usePushRegistration } from './pushRegistration';
-import { isRouteAvailable, type RouteParams } from '@/navigation/routes';
+import type { RouteParams } from '@/navigation/routes';
 import {
   DEVICE_LIMIT_STACK,
   idGetterOf,
@@ -61,7 +61,7 @@ export function AppNavigator({ onReady }: AppNavigatorProps) {
       <Stack.Navigator screenOptions={WITHOUT_HEADER} UNSTABLE_router={overFirstScreen}>
         {/* A new key empties the history: nobody goes back into another's session. */}
         <Stack.Group navigationKey={isAuthenticated ? 'main-stack' : 'auth-Welcome'}>
-          {stack.filter(isRouteAvailable).map((name) => (
+          {stack.map((name) => (
             <Stack.Screen
               key={name}
               name={name}

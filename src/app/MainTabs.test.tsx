@@ -6,7 +6,6 @@ import type { AuthContextValue } from '@/session/types';
 import { queryClient, SUPPORT_TICKETS_QUERY_KEY } from '@/queries/queryClient';
 import { AuthContext } from '@/session/useAuth';
 import { ThemeProvider } from '@/ui/theme';
-import { withScreens } from './testScreens';
 
 jest.useFakeTimers();
 
@@ -21,7 +20,10 @@ jest.mock('@/screens/home/HomeScreen', () => {
   };
 });
 
-withScreens('Settings');
+jest.mock('@/screens/settings/SettingsScreen', () => {
+  const { Text } = require('react-native');
+  return { SettingsScreen: () => <Text>Settings</Text> };
+});
 
 test('a tab that fails leaves the others and can be drawn anew', async () => {
   const log = jest.spyOn(console, 'error').mockImplementation(() => undefined);

@@ -11,7 +11,7 @@ import { useUpsellState } from '@/session/upsell';
 import { useRedesignTokens } from '@/ui/redesign';
 import { CustomTabBarV2 } from './CustomTabBarV2';
 import { ErrorBoundary } from './ErrorBoundary';
-import { isRouteAvailable, type TabName, type TabParams } from '@/navigation/routes';
+import type { TabName, TabParams } from '@/navigation/routes';
 import { SCREENS, WITHOUT_HEADER } from './screens';
 
 const Tab = createBottomTabNavigator<TabParams>();
@@ -22,7 +22,7 @@ const LABELS: Record<TabName, string> = {
   Devices: 'nav.devices',
   Settings: 'nav.more',
 };
-const TABS = (Object.keys(LABELS) as TabName[]).filter(isRouteAvailable);
+const TABS = Object.keys(LABELS) as TabName[];
 
 const PRELOAD_DELAY_MS = 700;
 
@@ -34,8 +34,7 @@ export function MainTabs() {
   useEffect(() => refreshOnReturn(), []);
   useEffect(() => {
     // The tab that is most often opened next.
-    const { Profile }: { [name in TabName]?: () => unknown } = SCREENS;
-    const preload = afterInteractions(() => void Profile?.(), PRELOAD_DELAY_MS);
+    const preload = afterInteractions(() => void SCREENS.Profile(), PRELOAD_DELAY_MS);
     return () => preload.cancel();
   }, []);
 

@@ -1,10 +1,10 @@
 import type { NativeStackNavigationOptions } from '@react-navigation/native-stack';
 import type { ComponentType } from 'react';
-import type { BuiltScreen, RouteName, RouteParams } from '@/navigation/routes';
+import type { RouteName, RouteParams, TabName } from '@/navigation/routes';
 import { layoutDirection } from '@/platform/layoutDirection';
 
 /** Every screen there is, loaded when it is first shown. */
-export const SCREENS: { readonly [name in BuiltScreen]: () => ComponentType } = {
+export const SCREENS: { readonly [name in RouteName | TabName]: () => ComponentType } = {
   Main: () => require('./MainTabs').MainTabs,
   Home: () => require('@/screens/home/HomeScreen').HomeScreen,
   Profile: () => require('@/screens/account/ProfileScreen').ProfileScreen,

@@ -2,7 +2,6 @@ import { useEffect, useRef } from 'react';
 import { isAppStoreBuild } from '@/core/paymentPolicy';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { navigateRoot, rootNavigationRef } from '@/navigation/navigate';
-import { isRouteAvailable } from '@/navigation/routes';
 
 const DELAY_MS = 700;
 
@@ -18,8 +17,7 @@ export function usePendingGift({ isSignedIn, isDeviceLimited, userRole, userId }
   /** One account may follow another without a sign-out between them. */
   const offeredIn = useRef<number>(undefined);
   useEffect(() => {
-    if (isAppStoreBuild || !isRouteAvailable('GiftRedeem')) return;
-    if (!isSignedIn || isDeviceLimited) return;
+    if (isAppStoreBuild || !isSignedIn || isDeviceLimited) return;
     let isCurrent = true;
     const offer = async () => {
       const token = await storage.getString(APP_STORAGE_KEYS.pendingGiftCode).catch(() => null);

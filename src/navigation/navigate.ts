@@ -1,6 +1,6 @@
 import { CommonActions, createNavigationContainerRef } from '@react-navigation/native';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
-import { isRouteAvailable, type RouteName, type RouteParams, type TabName, type TabParams } from './routes';
+import type { RouteName, RouteParams, TabName, TabParams } from './routes';
 
 /** The navigator, for code that is no screen. On a TV set it never becomes ready. */
 export const rootNavigationRef = createNavigationContainerRef<RouteParams>();
@@ -26,7 +26,6 @@ export function showWidgetConnectScreen(): void {
 }
 
 function showTab(tab: TabName, params?: object): void {
-  if (!isRouteAvailable(tab)) return;
   rootNavigationRef.dispatch(CommonActions.navigate('Main', { screen: tab, params }, { pop: true }));
 }
 

@@ -3,7 +3,6 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { PaymentHistoryItem } from '@/api/commerceRecords';
 import { useTranslation } from '@/i18n/useTranslation';
-import { isRouteAvailable } from '@/navigation/routes';
 import { RefreshControl } from '@/platform/refreshControl';
 import { usePaymentHistoryQuery } from '@/queries/account';
 import { CRButton } from '@/ui/CRButton';
@@ -58,9 +57,7 @@ export function PayHistoryScreen() {
         <History payments={payments} />
       ) : (
         <Notice title={t('payHistory.noPayments')} text={t('payHistory.emptySub')}>
-          {isRouteAvailable('Plans') ? (
-            <CRButton title={t('common.choosePlan')} onPress={() => navigation.navigate('Plans')} />
-          ) : null}
+          <CRButton title={t('common.choosePlan')} onPress={() => navigation.navigate('Plans')} />
         </Notice>
       )}
     </CRScreen>

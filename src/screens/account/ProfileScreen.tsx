@@ -4,7 +4,6 @@ import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { DEFAULT_MAX_DEVICES } from '@/core/config';
 import { shouldShowGuestTrialUi } from '@/core/subscription';
 import { useTranslation } from '@/i18n/useTranslation';
-import { isRouteAvailable } from '@/navigation/routes';
 import { copyText } from '@/platform/clipboard';
 import { Pressable } from '@/platform/pressable';
 import { RefreshControl } from '@/platform/refreshControl';
@@ -65,7 +64,7 @@ export function ProfileScreen() {
   const access = describeAccess(subscription, t);
   const isFreeTier = subscription?.status === 'free';
   const isUnknown = initialSubscriptionSyncPending && access.kind === 'ended';
-  const choosePlan = isRouteAvailable('Plans') && !isMember ? () => navigation.navigate('Plans') : undefined;
+  const choosePlan = isMember ? undefined : () => navigation.navigate('Plans');
   const saveAccount = () => navigation.navigate('AccountAccess', { intent: 'save' });
   const accountId = user?.id ?? user?.telegramId;
   const copyAccountId = async () => {
@@ -170,9 +169,7 @@ export function ProfileScreen() {
                 deviceCount === undefined
                   ? '...'
                   : `${deviceCount}/${subscription?.maxDevices ?? subscription?.devicesLimit ?? DEFAULT_MAX_DEVICES}`,
-              onPress: isRouteAvailable('Devices')
-                ? () => navigation.navigate('Main', { screen: 'Devices' })
-                : undefined,
+              onPress: () => navigation.navigate('Main', { screen: 'Devices' }),
             },
             !isFreeTier &&
               subscription !== null && {
@@ -198,7 +195,7 @@ export function ProfileScreen() {
               },
             // Last, so that a small phone shows what changes above the tab bar.
             { icon: 'user', label: t('profile.role'), value: t(ROLES[userRole]) },
-            isRouteAvailable('GiftCenter') && {
+            {
               icon: 'gift',
               label: t('gifts.profileEntry'),
               sub: t('gifts.profileEntrySub'),

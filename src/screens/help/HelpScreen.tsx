@@ -2,7 +2,6 @@ import { useNavigation } from '@react-navigation/native';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
-import { isRouteAvailable } from '@/navigation/routes';
 import { Pressable } from '@/platform/pressable';
 import { CRButton } from '@/ui/CRButton';
 import { CRCard } from '@/ui/CRCard';
@@ -34,13 +33,11 @@ export function HelpScreen() {
           />
         ))}
       </CRCard>
-      {isRouteAvailable('SupportChat') ? (
-        <CRCard>
-          <CRTitle size="sm">{t('help.chatTitle')}</CRTitle>
-          <CRText style={styles.chatText}>{t('help.chatSub')}</CRText>
-          <CRButton title={t('help.openChat')} onPress={() => navigation.navigate('SupportChat')} />
-        </CRCard>
-      ) : null}
+      <CRCard>
+        <CRTitle size="sm">{t('help.chatTitle')}</CRTitle>
+        <CRText style={styles.chatText}>{t('help.chatSub')}</CRText>
+        <CRButton title={t('help.openChat')} onPress={() => navigation.navigate('SupportChat')} />
+      </CRCard>
     </CRScreen>
   );
 }

@@ -1,14 +1,14 @@
 import { screen, userEvent } from '@testing-library/react-native';
 import { apiService } from '@/api/apiService';
 import { normalizeGrowthOffer } from '@/api/commerceRecords';
-import * as routes from '@/navigation/routes';
+import type { RouteParams } from '@/navigation/routes';
 import { simulated } from '@/platform/testing';
 import * as useVpn from '@/vpn/useVpn';
 import { account, renderScreen } from '../testScreen';
 import { ConnectionSuccessScreen } from './ConnectionSuccessScreen';
 
 const user = userEvent.setup();
-const open = (isConnected = true, params?: routes.RouteParams['ConnectionSuccess']) => {
+const open = (isConnected = true, params?: RouteParams['ConnectionSuccess']) => {
   jest
     .spyOn(useVpn, 'useVpnSession')
     .mockReturnValue({ isKnown: true, isConnected } as ReturnType<typeof useVpn.useVpnSession>);
@@ -33,7 +33,6 @@ test.each([
 });
 
 test('going on leads to the first offer once, later and without an offer back', async () => {
-  jest.spyOn(routes, 'isRouteAvailable').mockReturnValue(true);
   const goOn = async () => {
     const { route, unmount } = await open();
     await user.press(screen.getByRole('button', { name: 'Continue' }));

@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { markOfferShown, shouldShowOfferOnce } from '@/commerce/offersSeen';
 import { openExternal } from '@/core/openExternal';
 import { useTranslation } from '@/i18n/useTranslation';
-import { isRouteAvailable, type RouteParams } from '@/navigation/routes';
+import type { RouteParams } from '@/navigation/routes';
 import { Pressable } from '@/platform/pressable';
 import { useGrowthOffersQuery } from '@/queries/account';
 import { useAuth } from '@/session/useAuth';
@@ -79,7 +79,6 @@ function useIntroOffer() {
   const { user } = useAuth();
   const { data, refetch } = useGrowthOffersQuery();
   return async (): Promise<RouteParams['GrowthOffer'] | null> => {
-    if (!isRouteAvailable('GrowthOffer')) return null;
     // Without a network the answer waits for one; what is known has to do.
     const fresh = await withTimeout(refetch(), OFFERS_LIMIT_MS, () => null).catch(() => null);
     const { offers = [] } = fresh?.data ?? data ?? {};

@@ -1,7 +1,6 @@
 import { useNavigation } from '@react-navigation/native';
 import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { isRouteAvailable } from '@/navigation/routes';
 import type { Location, Subscription, SubscriptionAccess } from '@/core/records';
 import { useTranslation } from '@/i18n/useTranslation';
 import { useStorePaymentPolicy } from '@/queries/useStorePaymentPolicy';
@@ -114,13 +113,7 @@ function SubscriptionArea() {
   if (isSyncing) return access.isFreeTier ? null : <SubscriptionSkeleton />;
   if (showUpsellBanner && !access.isFreeTier) {
     const choosePlan = () => navigation.navigate('Plans', { context: 'trial_banner' });
-    return (
-      <TrialCountdownBanner
-        daysLeft={bannerDaysLeft}
-        isGuestMode={isGuestMode}
-        onPress={isRouteAvailable('Plans') ? choosePlan : undefined}
-      />
-    );
+    return <TrialCountdownBanner daysLeft={bannerDaysLeft} isGuestMode={isGuestMode} onPress={choosePlan} />;
   }
   return !isGuestMode && access.hasAccess ? <SubscriptionCard daysLeft={bannerDaysLeft} /> : null;
 }

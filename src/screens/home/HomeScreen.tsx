@@ -2,7 +2,6 @@ import { useFocusEffect, useNavigation } from '@react-navigation/native';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { HomeConnectionPanel } from './HomeConnectionPanel';
-import { isRouteAvailable } from '@/navigation/routes';
 import { useHomeConnectionLayout } from './useHomeConnectionLayout';
 import { useNetworkStatus } from '@/core/reachability';
 import { storage } from '@/core/storage';
@@ -147,7 +146,7 @@ export function HomeScreen() {
     });
     if (answer === 'common.tryLater') setToast(t((await connectRefusal()) ?? 'common.tryLater'));
     else if (answer) setToast(t(answer));
-    if (answer === 'home.choosePlanToConnect' && isRouteAvailable('Plans')) navigation.navigate('Plans');
+    if (answer === 'home.choosePlanToConnect') navigation.navigate('Plans');
   };
   const onToggle = () => {
     // What the user must know has been said; a gate that broke leaves everything as it was.

@@ -1,6 +1,5 @@
 import { useNavigation } from '@react-navigation/native';
 import { StyleSheet, View } from 'react-native';
-import { isRouteAvailable } from '@/navigation/routes';
 import { Pressable } from '@/platform/pressable';
 import { getLocationTitle } from '@/servers/countries';
 import type { Location } from '@/core/records';
@@ -30,8 +29,7 @@ export function LocationCard(props: LocationCardProps) {
   const { accentInk, accentWash, ink, inkSoft, inkDim } = useRedesignTokens();
 
   const open = () => {
-    // Without the offers, the list of locations tells what is missing.
-    if (hasVpnAccess || !isRouteAvailable('GrowthOffer')) {
+    if (hasVpnAccess) {
       navigation.navigate('Locations', { selectedLocationId: location?.id });
       return;
     }

@@ -1,6 +1,6 @@
 import { useNavigation } from '@react-navigation/native';
 import { StyleSheet, View } from 'react-native';
-import { isRouteAvailable, type GrowthOfferRouteParams, type PlansRouteParams } from '@/navigation/routes';
+import type { GrowthOfferRouteParams, PlansRouteParams } from '@/navigation/routes';
 import type { Subscription, SubscriptionAccess } from '@/core/records';
 import { formatBytes, formatDayAndMonth } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
@@ -32,7 +32,6 @@ export function TrafficCard({ subscription, access, firstMonthOffer }: TrafficCa
   const { accent, accentInk, accentWash, danger, dangerWash, warn, sunken } = useRedesignTokens();
   const { trafficUsedRatio, trafficRemainingBytes, trafficLimitBytes } = access;
   const isExhausted = subscription.trafficExhausted === true;
-  const target = trafficCardTarget(isExhausted, firstMonthOffer !== undefined);
 
   const action = firstMonthOffer
     ? `${t('home.firstMonthCta', { percent: firstMonthOffer.discountPercent })} · ${firstMonthOffer.remaining} →`
@@ -43,7 +42,7 @@ export function TrafficCard({ subscription, access, firstMonthOffer }: TrafficCa
       used_ratio: trafficUsedRatio,
       first_month_offer: firstMonthOffer !== undefined,
     });
-    navigation.navigate(...target);
+    navigation.navigate(...trafficCardTarget(isExhausted, firstMonthOffer !== undefined));
   };
 
   return (
@@ -79,18 +78,16 @@ export function TrafficCard({ subscription, access, firstMonthOffer }: TrafficCa
           ]}
         />
       </View>
-      {isRouteAvailable(target[0]) ? (
-        <Pressable
-          role="button"
-          hitSlop={10}
-          onPress={openOffer}
-          style={({ pressed }) => pressed && styles.pressed}
-        >
-          <Text numberOfLines={2} style={[styles.action, { color: isExhausted ? danger : accentInk }]}>
-            {action}
-          </Text>
-        </Pressable>
-      ) : null}
+      <Pressable
+        role="button"
+        hitSlop={10}
+        onPress={openOffer}
+        style={({ pressed }) => pressed && styles.pressed}
+      >
+        <Text numberOfLines={2} style={[styles.action, { color: isExhausted ? danger : accentInk }]}>
+          {action}
+        </Text>
+      </Pressable>
     </CRCard>
   );
 }
@@ -109,7 +106,7 @@ export function TrafficSkeleton() {
           </View>
         </View>
         <Shimmer height={7} borderRadius={4} />
-        {isRouteAvailable('GrowthOffer') ? <Shimmer width="55%" height={20} /> : null}
+        <Shimmer width="55%" height={20} />
       </CRCard>
     </View>
   );

@@ -1,7 +1,6 @@
 import { useIsFocused, useNavigation } from '@react-navigation/native';
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { isRouteAvailable } from '@/navigation/routes';
 import { useTranslation } from '@/i18n/useTranslation';
 import { AdaptiveModal } from '@/ui/AdaptiveModal';
 import { CRButton } from '@/ui/CRButton';
@@ -45,7 +44,6 @@ export function TrafficLimitSheet({ isExhausted, resetText }: TrafficLimitSheetP
       source: 'traffic_interstitial',
     });
   };
-  const hasOptions = isRouteAvailable('GrowthOffer');
   return (
     <AdaptiveModal
       visible={isInFront && openFor !== null}
@@ -59,8 +57,8 @@ export function TrafficLimitSheet({ isExhausted, resetText }: TrafficLimitSheetP
       </CRTitle>
       <CRText style={styles.text}>{t('home.trafficLimitBody')}</CRText>
       <View style={styles.buttons}>
-        {hasOptions ? <CRButton title={t('growth.seeOptions')} onPress={seeOptions} /> : null}
-        <CRButton kind={hasOptions ? 'ghost' : 'solid'} title={t('common.close')} onPress={close} />
+        <CRButton title={t('growth.seeOptions')} onPress={seeOptions} />
+        <CRButton kind="ghost" title={t('common.close')} onPress={close} />
       </View>
     </AdaptiveModal>
   );

@@ -11,8 +11,7 @@ import { FONT_SCALE, Fonts } from '@/ui/tokens';
 interface TrialCountdownBannerProps {
   daysLeft: number;
   isGuestMode?: boolean;
-  /** Absent while there is nowhere to choose a plan: the banner then only tells. */
-  onPress?: () => void;
+  onPress: () => void;
 }
 
 export const TrialCountdownBanner = memo(function TrialCountdownBanner(props: TrialCountdownBannerProps) {
@@ -25,12 +24,7 @@ export const TrialCountdownBanner = memo(function TrialCountdownBanner(props: Tr
     : t(isGuestMode ? 'homeComponents.trialEnded' : 'home.noSubscription');
   const subtitle = t(hasEnded && !isGuestMode ? 'home.choosePlan' : 'homeComponents.trialSub');
   return (
-    <Pressable
-      role={onPress ? 'button' : undefined}
-      disabled={!onPress}
-      onPress={onPress}
-      style={({ pressed }) => pressed && styles.pressed}
-    >
+    <Pressable role="button" onPress={onPress} style={({ pressed }) => pressed && styles.pressed}>
       <CRCard padding={14} style={[styles.card, { borderColor: `${warn}55` }]}>
         <View
           style={[
@@ -48,11 +42,9 @@ export const TrialCountdownBanner = memo(function TrialCountdownBanner(props: Tr
             {subtitle}
           </Text>
         </View>
-        {onPress ? (
-          <Text maxFontSizeMultiplier={FONT_SCALE.dense} style={[styles.action, { color: warn }]}>
-            {t('common.plansCta')}
-          </Text>
-        ) : null}
+        <Text maxFontSizeMultiplier={FONT_SCALE.dense} style={[styles.action, { color: warn }]}>
+          {t('common.plansCta')}
+        </Text>
       </CRCard>
     </Pressable>
   );

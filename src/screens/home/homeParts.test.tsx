@@ -53,7 +53,7 @@ test.each([
   [1, false, '1 day of free access left', "Choose a plan so protection doesn't stop"],
   [5, true, '5 days of free access left', "Choose a plan so protection doesn't stop"],
 ])('the banner with %s days for a guest: %s', (daysLeft, isGuestMode, title, subtitle) => {
-  draw(<TrialCountdownBanner daysLeft={daysLeft} isGuestMode={isGuestMode} />);
+  draw(<TrialCountdownBanner onPress={jest.fn()} daysLeft={daysLeft} isGuestMode={isGuestMode} />);
   screen.getByText(title);
   screen.getByText(subtitle);
 });

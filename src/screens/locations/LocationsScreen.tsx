@@ -2,7 +2,7 @@ import { useNavigation, useRoute, type RouteProp } from '@react-navigation/nativ
 import { useDeferredValue, useEffect, useEffectEvent, useState } from 'react';
 import { SectionList, StyleSheet, View } from 'react-native';
 import { apiService } from '@/api/apiService';
-import { isRouteAvailable, type RouteParams } from '@/navigation/routes';
+import type { RouteParams } from '@/navigation/routes';
 import { useStorePaymentPolicy } from '@/queries/useStorePaymentPolicy';
 import { getLocationTitle } from '@/servers/countries';
 import { areOthersLocked, defaultPlaceOf, isAtPlace } from '@/catalogue/defaultPlace';
@@ -53,15 +53,13 @@ export function LocationsScreen() {
   const sections = buildSections(places, favoriteIds, recentIds, t);
 
   const [choice] = useState(() => createLocationChoice({ storage, vpn: vpnMachine }));
-  const openOffer = () => {
-    if (!isRouteAvailable('GrowthOffer')) return;
+  const openOffer = () =>
     navigation.navigate(
       'GrowthOffer',
       rules.isTrafficEnded
         ? { offerId: 'addon_3gb', context: 'traffic_limit' }
         : { offerId: 'annual', context: 'subscription_required' },
     );
-  };
   const choose = async (location: Location | null) => {
     if (!rules.hasVpnAccess) {
       setToast(t(rules.refusal));

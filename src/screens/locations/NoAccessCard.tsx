@@ -1,5 +1,4 @@
 import { StyleSheet } from 'react-native';
-import { isRouteAvailable } from '@/navigation/routes';
 import { useTranslation } from '@/i18n/useTranslation';
 import { CRButton } from '@/ui/CRButton';
 import { CRCard } from '@/ui/CRCard';
@@ -28,9 +27,7 @@ export function NoAccessCard({ isTrafficEnded, isGuestMode, onChoosePlan }: NoAc
       <CRText tone="primary" style={styles.text}>
         {t(isTrafficEnded ? 'locations.trafficEndedNeedsPlan' : 'locations.needsSubscription')}
       </CRText>
-      {isRouteAvailable('GrowthOffer') ? (
-        <CRButton title={t('common.choosePlan')} onPress={onChoosePlan} style={styles.action} />
-      ) : null}
+      <CRButton title={t('common.choosePlan')} onPress={onChoosePlan} style={styles.action} />
     </CRCard>
   );
 }

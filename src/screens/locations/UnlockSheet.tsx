@@ -1,7 +1,6 @@
 import { StackActions, useNavigation } from '@react-navigation/native';
 import { useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { isRouteAvailable } from '@/navigation/routes';
 import { useTranslation } from '@/i18n/useTranslation';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { AdaptiveModal } from '@/ui/AdaptiveModal';
@@ -61,9 +60,7 @@ export function UnlockSheet({ locked, annualPriceRub, onClose }: UnlockSheetProp
           </CRText>
         </View>
       ) : null}
-      {isRouteAvailable('Plans') ? (
-        <CRButton title={t('common.choosePlan')} onPress={choosePlan} style={styles.action} />
-      ) : null}
+      <CRButton title={t('common.choosePlan')} onPress={choosePlan} style={styles.action} />
     </AdaptiveModal>
   );
 }

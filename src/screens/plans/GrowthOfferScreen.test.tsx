@@ -1,5 +1,4 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react-native';
-import { withScreens } from '@/app/testScreens';
 import { apiService } from '@/api/apiService';
 import { normalizeGrowthOffer, type GrowthOfferItem } from '@/api/commerceRecords';
 import { storage } from '@/core/storage';
@@ -10,7 +9,6 @@ import { account } from '@/screens/testScreen';
 import { offerCopy } from './offerCopy';
 
 jest.mock('@/screens/home/HomeScreen', () => ({ HomeScreen: () => null }));
-withScreens('Plans', 'Checkout');
 
 const offer = (id: string, over: object = {}): GrowthOfferItem =>
   normalizeGrowthOffer({ id, period_id: 'year', rate_id: 2, devices: 5, amount_rub: 1188, ...over })!;

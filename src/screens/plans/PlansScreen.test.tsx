@@ -1,5 +1,4 @@
 import { act, fireEvent, screen } from '@testing-library/react-native';
-import { withScreens } from '@/app/testScreens';
 import { backendForTests, signInAsOwner } from '@/api/testBackend';
 import { rootNavigationRef } from '@/navigation/navigate';
 import type { RouteParams } from '@/navigation/routes';
@@ -10,7 +9,6 @@ import { analyticsService } from '@/telemetry/analyticsService';
 jest.mock('@/screens/home/HomeScreen', () => ({ HomeScreen: () => null }));
 
 const backend = backendForTests();
-withScreens('Checkout');
 
 async function openPlans(plan: string, params?: RouteParams['Plans']) {
   const application = await openApplication();

@@ -1,7 +1,6 @@
 import { useNavigation } from '@react-navigation/native';
 import { StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
-import { isRouteAvailable } from '@/navigation/routes';
 import { Pressable } from '@/platform/pressable';
 import { useAuth } from '@/session/useAuth';
 import { useUpsellState } from '@/session/upsell';
@@ -22,17 +21,15 @@ export function GuestCard() {
   const large = useLargeText();
   if (!upsell.isGuestMode) return null;
 
-  const openPlans = isRouteAvailable('Plans') ? () => navigation.navigate('Plans') : undefined;
-  const call = openPlans ? (
+  const call = (
     <CRText tone="accent" strong>
       {t('common.plansCta')}
     </CRText>
-  ) : null;
+  );
   return (
     <Pressable
-      role={openPlans && 'button'}
-      disabled={!openPlans}
-      onPress={openPlans}
+      role="button"
+      onPress={() => navigation.navigate('Plans')}
       style={({ pressed }) => pressed && styles.pressed}
     >
       <CRCard>

@@ -7,7 +7,6 @@ import { openExternal } from '@/core/openExternal';
 import { findLanguageOption, formatLanguageLabel } from '@/i18n/languages';
 import { useTranslation } from '@/i18n/useTranslation';
 import { openCorvathTelegramBot } from '@/messaging/telegramBot';
-import { isRouteAvailable } from '@/navigation/routes';
 import { Pressable } from '@/platform/pressable';
 import { StreakChip } from '@/screens/home/streak/StreakChip';
 import StreakSheet from '@/screens/home/streak/StreakSheet';
@@ -157,7 +156,7 @@ export function SettingsScreen() {
             },
             updateRow,
             { icon: 'info', label: t('settings.aboutApp'), onPress: () => navigation.navigate('About') },
-            isRouteAvailable('Trust') && {
+            {
               icon: 'shield-check',
               label: t('settings.securityPrivacy'),
               sub: t('settings.securityPrivacySub'),

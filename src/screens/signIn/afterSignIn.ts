@@ -1,6 +1,5 @@
 import { CommonActions } from '@react-navigation/native';
 import { navigateRoot, rootNavigationRef } from '@/navigation/navigate';
-import { isRouteAvailable } from '@/navigation/routes';
 import { storage } from '@/core/storage';
 import { delay } from '@/tools/withTimeout';
 
@@ -21,7 +20,6 @@ export function resetToMain(): void {
 
 /** Waits for the tabs, so that the plans have something to go back to. */
 export async function openPlansAboveMain(): Promise<void> {
-  if (!isRouteAvailable('Plans')) return;
   const isSameSession = storage.sameSession();
   let waited = 0;
   do {

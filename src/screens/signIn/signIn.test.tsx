@@ -2,7 +2,6 @@ import { act, screen, waitFor } from '@testing-library/react-native';
 import { Alert } from 'react-native';
 import { confirmInTelegram } from '../../../backend/endpoints/signIn';
 import { backendForTests } from '@/api/testBackend';
-import { withScreens } from '@/app/testScreens';
 import { SUPPORT_TELEGRAM_URL } from '@/core/config';
 import { storage } from '@/core/storage';
 import { simulated } from '@/platform/testing';
@@ -14,6 +13,8 @@ const mockScreen = (name: string) => {
   return { [name]: () => <Text>{name}</Text> };
 };
 jest.mock('@/screens/home/HomeScreen', () => mockScreen('HomeScreen'));
+jest.mock('@/screens/devices/DeviceLimitScreen', () => mockScreen('DeviceLimitScreen'));
+jest.mock('@/screens/plans/PlansScreen', () => mockScreen('PlansScreen'));
 
 const backend = backendForTests();
 const type = (text: string) => typeInto('Email', text);
@@ -25,8 +26,6 @@ async function askForCode(address = 'ann@example.org') {
   await press('Get code');
   await screen.findByLabelText('Verification code');
 }
-
-withScreens('Plans', 'DeviceLimit');
 
 describe('welcome', () => {
   test('says that the service ended the session, and stops the tunnel that still runs', async () => {
@@ -202,11 +201,11 @@ describe('registration', () => {
     await askForCode('new@example.org');
     await typeCode('424242');
     await press('Register');
-    await screen.findByText('DeviceLimit');
+    await screen.findByText('DeviceLimitScreen');
     await act(() => new Promise((resolve) => setTimeout(resolve, 300)));
     expect(routes()).toEqual(['DeviceLimit']);
     await act(async () => endCheck({ status: 'ok', deviceId: null }));
-    await screen.findByText('Plans');
+    await screen.findByText('PlansScreen');
     expect(routes()).toEqual(['Main', 'Plans']);
   });
 
