@@ -1,6 +1,7 @@
 import { onDevice, Stage } from './device';
 import { readyPhone, shows } from './home';
 import { turnSwitch } from '../backend/switches';
+import { until } from '../src/tools/testUntil';
 
 let stage: Stage;
 beforeAll(async () => {
@@ -110,5 +111,6 @@ test('a text that found no network waits in the field', async () => {
   await send.click();
   await page.getByText('Without a network').waitFor();
   expect(await field.inputValue()).toBe('');
-  expect(tickets()[0]!.messages.map(({ text }) => text)).toContain('Without a network');
+  // It shows before it has arrived.
+  await until(() => tickets()[0]!.messages.some(({ text }) => text === 'Without a network'));
 });

@@ -114,9 +114,12 @@ export async function saveCheckoutEmail(email: string, epoch: number): Promise<A
   }
 }
 
-/** Tells the backend that the session ends; signing out here doesn't depend on it. */
+/**
+ * Tells the backend that the session ends; signing out here doesn't depend on it. It waits four seconds at most:
+ * half of them for each origin.
+ */
 export async function logoutCurrentSession(): Promise<void> {
-  await api.post('/auth/logout/', {}, { timeout: 4000 }).catch(() => undefined);
+  await api.post('/auth/logout/', {}, { timeout: 2000 }).catch(() => undefined);
 }
 
 export async function accountDeletion(confirm = false): Promise<ApiResult<AccountDeletionStatus>> {

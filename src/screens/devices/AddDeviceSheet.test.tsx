@@ -75,7 +75,7 @@ test('an answer that comes after the sheet was closed stays out of the next open
   expect(simulated.world.copied).toMatch(/^\d{6}$/);
 });
 
-test('without an answer one device was made, the list is read anew, and the form keeps what was typed', async () => {
+test('what was made without an answer is found by the second press, and takes one slot', async () => {
   await openSheet();
   await press('Happ / INCY');
   await press('Create link');
@@ -87,6 +87,9 @@ test('without an answer one device was made, the list is read anew, and the form
   expect(devices()).toHaveLength(1);
   expect(onDeviceCreated).toHaveBeenCalledTimes(1);
   screen.getByDisplayValue('x'.repeat(49));
+  await press('Create link');
+  await screen.findByText('Link is ready');
+  expect(devices()).toHaveLength(1);
 });
 
 test('a link that is still being prepared is asked for again, then opened in a client', async () => {

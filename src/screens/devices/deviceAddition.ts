@@ -1,5 +1,5 @@
 import { apiService } from '@/api/apiService';
-import type { SubscriptionDeviceConnect } from '@/api/endpoints/devices';
+import type { SubscriptionDeviceConnect, SubscriptionDeviceOutcome } from '@/api/endpoints/devices';
 import { openExternal } from '@/core/openExternal';
 import { i18n } from '@/i18n/i18n';
 import { copyText } from '@/platform/clipboard';
@@ -10,6 +10,7 @@ import { createStore } from '@/tools/store';
 import { triggerHaptic } from '@/ui/haptics';
 import type { IconName } from '@/ui/SvgIcon';
 import { deviceDisplayName } from './deviceDisplay';
+import { createLinkDeviceMaker } from './linkDevice';
 
 export const PLATFORMS = {
   ios: 'phone',
@@ -75,6 +76,7 @@ const COPIED_MS = 2000;
 export function createDeviceAddition(onDevicesChanged: () => void) {
   const state = createStore(EMPTY);
   const patch = (changes: Partial<AdditionState>) => state.set((now) => ({ ...now, ...changes }));
+  const makeLinkDevice = createLinkDeviceMaker();
   let copiedTimer: ReturnType<typeof setTimeout> | undefined;
 
   const isBusy = () => state.get().isInviting || state.get().isCreating;
@@ -103,7 +105,7 @@ export function createDeviceAddition(onDevicesChanged: () => void) {
       return patch({ error: { field: 'platform', text: i18n.t('devices.add.platformRequired') } });
     }
     patch({ isCreating: true, error: null });
-    const answer = await apiService.createSubscriptionDevice(platform, name);
+    const answer = await makeLinkDevice(platform, name);
     patch({ isCreating: false });
     if (answer.ok) {
       triggerHaptic('success');
@@ -186,7 +188,7 @@ export function createDeviceAddition(onDevicesChanged: () => void) {
 
 export type DeviceAddition = ReturnType<typeof createDeviceAddition>;
 
-type Refusal = Extract<Awaited<ReturnType<typeof apiService.createSubscriptionDevice>>, { ok: false }>;
+type Refusal = Extract<SubscriptionDeviceOutcome, { ok: false }>;
 
 const CODES: { readonly [reason in Refusal['reason']]?: string } = {
   forbidden: 'child_forbidden',

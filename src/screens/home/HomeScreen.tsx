@@ -40,6 +40,7 @@ import { useReconnectScheduled, useStatusAnnouncements, useUnderlyingNetwork } f
 import { useGrowthOffersRefresh } from './useGrowthOffersRefresh';
 import { useHomeLocation } from './useHomeLocation';
 import { useReady } from './useReady';
+import { useSteadyContent } from './useSteadyContent';
 import { VpnSessionClock } from './VpnSessionClock';
 import { pushSnapshot } from './widgetPush';
 
@@ -153,9 +154,10 @@ export function HomeScreen() {
     pressToggle().catch(() => undefined);
   };
 
+  const { isMoving, onTopLayout } = useSteadyContent();
   const { twoPanes } = layout;
   return (
-    <View style={[styles.page, { backgroundColor: tokens.paper }]}>
+    <View style={[styles.page, { backgroundColor: tokens.paper }, isMoving && styles.moving]}>
       <StatusBar
         translucent
         backgroundColor="transparent"
@@ -174,8 +176,10 @@ export function HomeScreen() {
         ]}
       >
         <CrashBoundary>
-          <InAppSlot surface="inline_banner" style={styles.message} />
-          <InAppSlot surface="home_card" style={styles.message} />
+          <View onLayout={onTopLayout}>
+            <InAppSlot surface="inline_banner" style={styles.message} />
+            <InAppSlot surface="home_card" style={styles.message} />
+          </View>
         </CrashBoundary>
         <HomeHeader streak={streak} inbox={inbox} />
         <View style={twoPanes ? styles.panes : undefined}>
@@ -232,6 +236,7 @@ export function HomeScreen() {
 
 const styles = StyleSheet.create({
   page: { flex: 1 },
+  moving: { pointerEvents: 'none' },
   column: { flexGrow: 1, width: '100%', alignSelf: 'center' },
   message: { marginBottom: 12 },
   panes: { flexGrow: 1, flexDirection: 'row', alignItems: 'center', gap: 24 },
