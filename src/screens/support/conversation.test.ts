@@ -56,6 +56,18 @@ test.each([
   expect(texts(chat)).toEqual(Array(earlier + 1).fill('Hello'));
 });
 
+test('an older ticket about the same is not taken for one that never arrived; a closed one stays in sight', async () => {
+  await (await opened(NEW)).sendText('Payment question');
+  queryClient.clear();
+  const chat = await opened(NEW);
+  jest.spyOn(apiService, 'createSupportTicket').mockResolvedValueOnce({ success: false });
+  await chat.sendText('Payment question');
+  expect(tickets()).toHaveLength(2);
+  await chat.close();
+  await chat.refresh();
+  expect(texts(chat)).toEqual(['Payment question']);
+});
+
 test('without any answer the text returns to the field; sent again it is found where it had arrived', async () => {
   const chat = await opened(NEW);
   await chat.sendText('Hello');

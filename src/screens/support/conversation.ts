@@ -116,7 +116,8 @@ export function createConversation() {
 
   async function refresh(): Promise<void> {
     patch({ error: null });
-    const ticket = activeTicket();
+    // A closed ticket that was begun here stays in sight: opening anew would begin another.
+    const ticket = activeTicket() ?? (target.forceNew ? store.get().ticket : null);
     if (!ticket) return open();
     patch({ isRefreshing: true });
     const isLoaded = await loadMessages(ticket);

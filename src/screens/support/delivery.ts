@@ -10,8 +10,8 @@ type Id = string | number;
 interface Sending {
   /** The same for every try to send the same thing. */
   key: string;
-  /** What was there before the first try. */
-  known: Ids;
+  /** What is there before this try; undefined when that can't be told. */
+  readKnown: () => Promise<Ids | undefined>;
   send: () => Promise<ApiResult<SupportTicket>>;
   /** Looks for what was sent among what is new since then: null when it isn't there, undefined when that can't be told. */
   find: (known: Ids) => Promise<SupportTicket | null | undefined>;
@@ -25,8 +25,9 @@ export function createDelivery() {
   /** What may have arrived or not, with what was there before. */
   const unclear = new Map<string, Ids>();
 
-  async function deliver({ key, known, send, find }: Sending): Promise<ApiResult<SupportTicket>> {
+  async function deliver({ key, readKnown, send, find }: Sending): Promise<ApiResult<SupportTicket>> {
     const isSameSession = storage.sameSession();
+    const known = await readKnown();
     let answer: ApiResult<SupportTicket> = UNANSWERED;
     for (let sends = 0; ; sends += 1) {
       const knownBefore = unclear.get(key);
@@ -36,9 +37,9 @@ export function createDelivery() {
         unclear.delete(key);
         if (found) return { success: true, data: found };
       }
-      if (sends === MAX_SENDS) return answer;
+      if (sends === MAX_SENDS || !isSameSession()) return answer;
       answer = await send();
-      if (answer.success || answer.httpStatus !== undefined || !isSameSession()) return answer;
+      if (answer.success || answer.httpStatus !== undefined || !known) return answer;
       unclear.set(key, known);
     }
   }
@@ -47,7 +48,8 @@ export function createDelivery() {
     createTicket: (text: string, subject: string) =>
       deliver({
         key: JSON.stringify(['ticket', text]),
-        known: idsOf(getCachedSupportTickets() ?? []),
+        readKnown: async () =>
+          idsOf(getCachedSupportTickets() ?? (await apiService.getSupportTickets()).data),
         send: () => apiService.createSupportTicket(text, subject),
         async find(known) {
           const { data } = await apiService.getSupportTickets();
@@ -64,7 +66,9 @@ export function createDelivery() {
     ) =>
       deliver({
         key: JSON.stringify([String(ticket.id), text, attachmentIds]),
-        known: idsOf(messages),
+        // No ticket is without a message: an empty list is one that hasn't been read.
+        readKnown: async () =>
+          idsOf(messages.length > 0 ? messages : (await apiService.getSupportMessages(ticket.id)).data),
         send: () => apiService.sendSupportMessage(ticket.id, text, attachmentIds),
         async find(known) {
           const { data } = await apiService.getSupportMessages(ticket.id);
@@ -81,6 +85,6 @@ export function createDelivery() {
 
 export type Delivery = ReturnType<typeof createDelivery>;
 
-function idsOf(records: readonly { id: Id }[]): Ids {
-  return new Set(records.map(({ id }) => String(id)));
+function idsOf(records: readonly ({ id: Id } | null)[] | undefined): Ids | undefined {
+  return records && new Set(records.map((record) => String(record?.id)));
 }
