@@ -46,7 +46,7 @@ test('Arabic dates and amounts keep the Gregorian year and the digits 0 to 9', a
   await changeAppLanguage('ar');
   const [end, bytes] = [formatSubscriptionEnd('2026-12-31T20:59:00Z'), formatBytes(1536)];
   expect(end.replace(/\u200f/g, '')).toBe('31/12/2026, 23:59 MSK');
-  expect([bytes, formatDayAndMonth(new Date(2026, 11, 31))]).toEqual(['1.5\u00a0KB', '31\u00a0ديسمبر']);
+  expect([bytes, formatDayAndMonth(new Date(2026, 11, 31))]).toEqual(['1.5\u00a0KB', '31 ديسمبر']);
 });
 
 test.each(['Europe/Moscow', ''])('a device without the zone %p still shows Moscow time', (missing) => {

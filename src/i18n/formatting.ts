@@ -53,8 +53,7 @@ export function formatDayAndMonth(value: DateInput): string {
   const date = parseValidDate(value);
   if (!date) return NO_DATE;
   try {
-    const day = date.toLocaleDateString(formatTag(), { day: 'numeric', month: 'long' });
-    return day.replaceAll(' ', NO_BREAK_SPACE);
+    return date.toLocaleDateString(formatTag(), { day: 'numeric', month: 'long' });
   } catch {
     return [twoDigits(date.getDate()), twoDigits(date.getMonth() + 1)].join('.');
   }

@@ -24,12 +24,7 @@ function getTranslation(): Translation {
 }
 
 function createTranslation(): Translation {
-  return { t: (key, params) => keepAmountsWhole(i18n.t(key, params)), language: i18n.language };
-}
-
-/** A line never ends between a price and its currency. */
-function keepAmountsWhole(text: string): string {
-  return text.replaceAll(' ₽', '\u00a0₽');
+  return { t: (key, params) => i18n.t(key, params), language: i18n.language };
 }
 
 function subscribe(listener: () => void) {
