@@ -1,5 +1,6 @@
 import type { ReactElement, ReactNode } from 'react';
 import { ScrollView, StyleSheet, View, type RefreshControlProps } from 'react-native';
+import { KeyboardRoom } from '@/platform/keyboard';
 import { useSafeAreaInsets } from '@/platform/safeArea';
 import { StatusBar } from '@/platform/statusBar';
 import { CRPageHeader } from './CRPageHeader';
@@ -17,11 +18,13 @@ interface CRTabScreenProps {
   refreshControl?: ReactElement<RefreshControlProps>;
   /** Toasts and dialogs. */
   overlay?: ReactNode;
+  /** For tabs that may ask for a text. */
+  keyboardAware?: boolean;
 }
 
 /** The frame of a tab: a scrolling column that ends above the tab bar, which floats over it. */
 export function CRTabScreen(props: CRTabScreenProps) {
-  const { eyebrow, title, right, children, refreshControl, overlay } = props;
+  const { eyebrow, title, right, children, refreshControl, overlay, keyboardAware = false } = props;
   const { paper, isDark } = useRedesignTokens();
   const { top, bottom } = useSafeAreaInsets();
   const { contentStyle } = useWideLayout();
@@ -32,19 +35,21 @@ export function CRTabScreen(props: CRTabScreenProps) {
         backgroundColor="transparent"
         barStyle={isDark ? 'light-content' : 'dark-content'}
       />
-      <ScrollView
-        showsVerticalScrollIndicator={false}
-        keyboardShouldPersistTaps="handled"
-        refreshControl={refreshControl}
-        contentContainerStyle={[
-          styles.column,
-          { paddingTop: top + CR_PAGE_TOP_OFFSET, paddingBottom: bottom + 110 },
-          contentStyle,
-        ]}
-      >
-        <CRPageHeader eyebrow={eyebrow} title={title} right={right} style={styles.header} />
-        {children}
-      </ScrollView>
+      <KeyboardRoom enabled={keyboardAware} style={styles.fill}>
+        <ScrollView
+          showsVerticalScrollIndicator={false}
+          keyboardShouldPersistTaps="handled"
+          refreshControl={refreshControl}
+          contentContainerStyle={[
+            styles.column,
+            { paddingTop: top + CR_PAGE_TOP_OFFSET, paddingBottom: bottom + 110 },
+            contentStyle,
+          ]}
+        >
+          <CRPageHeader eyebrow={eyebrow} title={title} right={right} style={styles.header} />
+          {children}
+        </ScrollView>
+      </KeyboardRoom>
       {overlay}
     </View>
   );
@@ -52,6 +57,7 @@ export function CRTabScreen(props: CRTabScreenProps) {
 
 const styles = StyleSheet.create({
   page: { flex: 1 },
+  fill: { flex: 1 },
   column: { paddingHorizontal: layout.screenPaddingH, gap: 12 },
   header: { marginBottom: 0 },
 });

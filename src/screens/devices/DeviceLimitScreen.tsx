@@ -92,6 +92,7 @@ function Block({ blocker }: { blocker: DeviceLimitBlocker }) {
   return (
     <>
       <CRScreen
+        keyboardAware
         contentStyle={styles.page}
         refreshControl={
           <RefreshControl

@@ -70,6 +70,7 @@ function DevicesOfAccount() {
   return (
     <CRTabScreen
       title={t('devices.title')}
+      keyboardAware
       refreshControl={
         <RefreshControl
           refreshing={isRefreshing}
