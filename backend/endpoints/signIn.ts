@@ -3,6 +3,7 @@ import type { FastifyInstance } from 'fastify';
 import { Backend, bodyOf, callerOf, installationIdOf, ok, Refusal, requiredText, text } from '../http';
 import { openSession, sessionAnswer } from '../sessions';
 import { createAccount } from '../accounts';
+import { planStatus } from '../plans';
 import { Account, BackendState, EmailCode, hex } from '../state';
 import { accountByEmail, emailIn, guestOf, isBound, refuseTakenEmail } from './account';
 
@@ -56,7 +57,9 @@ export function signInEndpoints(app: FastifyInstance, { state }: Backend): void 
     const { email, accountId } = useCode(state, challengeId, text(body, 'code'));
     if (accountId !== account.id) throw new Refusal(403, 'account_changed', 'Аккаунт изменился');
     const holder = accountByEmail(state, email);
-    if (holder && holder !== account && !isBound(account)) {
+    // Whoever left a guest's account with paid time behind would have paid for nothing.
+    const isLeft = !isBound(account) && planStatus(account.plan) !== 'paid';
+    if (holder && holder !== account && isLeft) {
       return ok({ ...sessionAnswer(state, holder, 'owner', session.installationId), switched_account: true });
     }
     refuseTakenEmail(state, email, account, 'code');

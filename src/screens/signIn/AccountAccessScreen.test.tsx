@@ -86,6 +86,18 @@ test('a guest saves the account with an address, and becomes its owner', async (
   expect(session.getValue()).toMatchObject({ userRole: 'owner', user: { email: 'saved@example.org' } });
 });
 
+test("a guest who has paid isn't led away to the account that has the address", async () => {
+  await signInAsOwner('held@example.org');
+  const { open } = await openApplication({ isAuthenticated: true, userRole: 'guest', user: GUEST });
+  await signInAsGuest();
+  backend.turn('plan-paid');
+  await open('AccountAccess', { intent: 'save' });
+  await askForCode('held@example.org');
+  await typeCode('424242');
+  await press('Save account');
+  await screen.findByText('This email is linked to another account.');
+});
+
 test('an owner adds an address without leaving the session; one that is taken is refused', async () => {
   await signInAsOwner('taken@example.org');
   const { session, open, routes } = await openApplication({
