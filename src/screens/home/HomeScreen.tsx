@@ -175,13 +175,13 @@ export function HomeScreen() {
           },
         ]}
       >
-        <CrashBoundary>
-          <View onLayout={onTopLayout}>
+        <View onLayout={onTopLayout}>
+          <CrashBoundary>
             <InAppSlot surface="inline_banner" style={styles.message} />
             <InAppSlot surface="home_card" style={styles.message} />
-          </View>
-        </CrashBoundary>
-        <HomeHeader streak={streak} inbox={inbox} />
+          </CrashBoundary>
+          <HomeHeader streak={streak} inbox={inbox} />
+        </View>
         <View style={twoPanes ? styles.panes : undefined}>
           <HomeConnectionPanel
             wide={twoPanes}

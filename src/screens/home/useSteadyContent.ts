@@ -9,13 +9,14 @@ const SETTLE_MS = 500;
  */
 export function useSteadyContent() {
   const [isMoving, setMoving] = useState(false);
-  const height = useRef(0);
+  const height = useRef<number>(undefined);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
 
   const onTopLayout = ({ nativeEvent }: LayoutChangeEvent) => {
-    if (nativeEvent.layout.height === height.current) return;
+    const before = height.current;
     height.current = nativeEvent.layout.height;
+    if (before === undefined || before === height.current) return;
     setMoving(true);
     clearTimeout(timer.current);
     timer.current = setTimeout(() => setMoving(false), SETTLE_MS);
