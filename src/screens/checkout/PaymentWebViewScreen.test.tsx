@@ -1,4 +1,5 @@
 import { act, fireEvent, screen } from '@testing-library/react-native';
+import { Alert } from 'react-native';
 import { apiService } from '@/api/apiService';
 import { appEvents } from '@/core/events';
 import { saveOfflineSession } from '@/core/offlineSession';
@@ -56,6 +57,26 @@ test('a payment is found by itself, and the page gives way', async () => {
   expect(route()?.name).toBe('About');
   expect(ask).toHaveBeenCalledTimes(2);
   stop();
+});
+
+test('a payment that is found in the moment the user leaves is told of all the same', async () => {
+  const { api } = simulated.keychain;
+  const read = api.getGenericPassword.bind(api);
+  const reading = jest.spyOn(api, 'getGenericPassword').mockImplementation(async (options) => {
+    if (options?.service?.includes('pending-payment')) await new Promise((done) => setTimeout(done, 1000));
+    return read(options);
+  });
+  const alert = jest.spyOn(Alert, 'alert').mockImplementation(() => undefined);
+  const { goBack } = await open({ paymentKind: undefined });
+  status = 'succeeded';
+  await wait(2600);
+  goBack();
+  await wait(2000);
+  expect(alert.mock.calls.map(([title]) => title)).toEqual([
+    expect.stringMatching(/^Your previous payment went through/),
+  ]);
+  reading.mockRestore();
+  alert.mockRestore();
 });
 
 test('however the user comes back, it is one check; an open payment can be checked again', async () => {

@@ -9,11 +9,12 @@ import type { NavigationProp, RouteProp } from '@react-navigation/native';
 import { useCallback, useEffect, useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import type { Payment } from '@/api/endpoints/commerce';
-import { EXTRA_DEVICE_PAID_EVENT } from '@/commerce/checkout';
+import { EXTRA_DEVICE_PAID_EVENT, paymentErrorKey } from '@/commerce/checkout';
 import { PAYMENT_INTERCEPT_ORIGIN_WHITELIST } from '@/commerce/paymentUrls';
 import { appEvents } from '@/core/events';
 import { useTranslation } from '@/i18n/useTranslation';
 import type { PaymentWebViewRouteParams, RouteParams } from '@/navigation/routes';
+import { showAlert } from '@/platform/alerts';
 import { StatusBar } from '@/platform/statusBar';
 import { Text } from '@/platform/text';
 import { WebPage } from '@/platform/webView';
@@ -37,6 +38,11 @@ export function PaymentWebViewScreen() {
     createPaymentPage(params, {
       back: () => navigation.goBack(),
       succeeded: (payment) => showSuccess(navigation, params, payment),
+      succeededUnseen() {
+        const { paymentKind, paymentId } = params;
+        if (paymentKind === 'extra_device') appEvents.emit(EXTRA_DEVICE_PAID_EVENT, { paymentId });
+        else if (paymentKind !== 'gift') showAlert(t(paymentErrorKey('PREVIOUS_SUCCEEDED')));
+      },
     }),
   );
   const state = useStore(page.state);

@@ -96,6 +96,7 @@ export function createCheckoutFlow(checkoutSessionId: string, exits: Exits) {
     });
     // A payment that turns out to be paid has just been told of: this press was for the same purchase.
     if (settling && (await settling)) return;
+    if (isPaid) return exits.leave();
     if (payer.saveEmail && !(await payer.saveEmail())) return;
     if (!isSameAccount()) return;
 

@@ -38,6 +38,8 @@ const PENDING: PaymentFeedback = { title: 'pendingTitle', message: 'pendingBody'
 interface Exits {
   back(): void;
   succeeded(payment: Payment | undefined): void;
+  /** The user had left when the answer came. */
+  succeededUnseen(): void;
 }
 
 /** Follows one payment on the provider's page, and finds out as early as it can how it went. */
@@ -95,7 +97,12 @@ export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exit
         payment = record;
       },
     });
-    if (outcome === 'pending' || signal.aborted) return false;
+    if (signal.aborted) {
+      // The journal has let go of the payment by now: nobody else would tell of it.
+      if (outcome === 'succeeded' && isSameSession()) exits.succeededUnseen();
+      return false;
+    }
+    if (outcome === 'pending') return false;
     if (paymentKind === 'gift' && giftAttemptStorageKey) {
       // The next gift is another purchase; the key of this one only finds this payment again.
       storage.remove(giftAttemptStorageKey).catch(() => undefined);
