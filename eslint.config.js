@@ -39,24 +39,6 @@ module.exports = defineConfig([
     },
   },
   {
-    files: ['src/**/*.tsx'],
-    ignores: ['src/platform/**', '**/*.test.tsx'],
-    rules: {
-      'no-restricted-imports': [
-        'error',
-        {
-          paths: [
-            {
-              name: 'react-native',
-              importNames: ['Pressable'],
-              message: "The one of '@/platform/pressable' shows that it has the focus.",
-            },
-          ],
-        },
-      ],
-    },
-  },
-  {
     files: ['src/**/*.ts', 'src/**/*.tsx'],
     // A test may set up whatever its subject runs in.
     ignores: ['**/*.test.*', '**/test*.ts', '**/test*.tsx'],

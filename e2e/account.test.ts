@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { latestAccount, turnSwitch } from '../backend/switches';
 import { onDevice, Stage } from './device';
-import { shows } from './home';
+import { press, shows } from './home';
 import { inviteFrom, openSignedOut } from './joining';
 
 let stage: Stage;
@@ -11,8 +11,6 @@ beforeAll(async () => {
 afterAll(() => stage.strike());
 beforeEach(() => stage.newPhone());
 
-const press = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: true }).last().click();
 const openAccount = (page: Page) => page.getByRole('tab', { name: 'Account' }).click();
 
 /** An owner with a paid plan and two ways to sign in, at the account tab. */

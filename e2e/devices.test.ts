@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { takeDeviceSlot } from '../backend/accounts';
 import { latestAccount, turnSwitch } from '../backend/switches';
 import { onDevice, Stage } from './device';
-import { shows, toggle } from './home';
+import { press, shows, toggle } from './home';
 import { openSignedOut } from './joining';
 
 let stage: Stage;
@@ -12,8 +12,6 @@ beforeAll(async () => {
 afterAll(() => stage.strike());
 beforeEach(() => stage.newPhone());
 
-const press = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: true }).last().click();
 const isGone = (page: Page, text: string | RegExp) =>
   page.getByText(text).first().waitFor({ state: 'hidden' });
 const comeBack = (page: Page) =>

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { latestAccount, turnSwitch } from '../backend/switches';
 import { until } from '../src/tools/testUntil';
 import { onDevice, Stage } from './device';
-import { readyPhone, shows, toggle } from './home';
+import { press, readyPhone, shows, toggle } from './home';
 
 let stage: Stage;
 beforeAll(async () => {
@@ -17,8 +17,6 @@ beforeEach(async () => {
 
 /** From the moment when somebody is signed in. */
 const FIRST_CHECK_MS = 4000;
-const press = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: true }).last().click();
 const isGone = (page: Page, text: string) => page.getByText(text).waitFor({ state: 'detached' });
 const offer = (surface: string, title: string, content: object = {}) =>
   stage.backend.state.control.messages.push({ key: title, surface, content: { title, ...content } });

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { turnSwitch } from '../backend/switches';
 import { onDevice, Stage } from './device';
-import { shows, toggle } from './home';
+import { press, shows, toggle } from './home';
 
 let stage: Stage;
 beforeAll(async () => {
@@ -10,8 +10,6 @@ beforeAll(async () => {
 afterAll(() => stage.strike());
 beforeEach(() => stage.newPhone());
 
-const press = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: true }).last().click();
 const codeField = (page: Page) => page.getByLabel('Corvath gift code field');
 const onPaymentPage = (page: Page, name: string) =>
   page.frameLocator('iframe').getByRole('button', { name }).click();

@@ -3,6 +3,9 @@ import { onDevice, type Stage } from './device';
 
 /** What a user does on the home tab, for the journeys that begin there. */
 export const shows = (page: Page, text: string | RegExp) => page.getByText(text).first().waitFor();
+/** The last one lies on top: a dialog's, not that of the page below it. */
+export const press = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true }).last().click();
 export const toggle = (page: Page) => page.getByRole('switch').click();
 
 /** The label of the server that the tunnel runs over, as the service names it; empty without a tunnel. */

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { createAccount } from '../backend/accounts';
 import { latestAccount, turnSwitch } from '../backend/switches';
 import { onDevice, Stage } from './device';
-import { readyPhone, shows, toggle } from './home';
+import { press, readyPhone, shows, toggle } from './home';
 
 let stage: Stage;
 beforeAll(async () => {
@@ -14,8 +14,6 @@ beforeEach(async () => {
   await stage.newPhone();
 });
 
-const press = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: true }).last().click();
 const provider = (page: Page) => page.frameLocator('iframe');
 const onProvider = (page: Page, name: string) => provider(page).getByText(name, { exact: true }).click();
 const payments = () => [...stage.backend.state.commerce.payments.values()];

@@ -192,8 +192,6 @@ export function createAccessOperationJournal(dependencies: AccessJournalDependen
   };
 }
 
-export type AccessOperationJournal = ReturnType<typeof createAccessOperationJournal>;
-
 export function newOperationKey(): string {
   try {
     return `access:${randomUUID()}`;

@@ -3,11 +3,11 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { PaymentHistoryItem } from '@/api/commerceRecords';
 import { useTranslation } from '@/i18n/useTranslation';
-import { RefreshControl } from '@/platform/refreshControl';
 import { usePaymentHistoryQuery } from '@/queries/account';
 import { CRButton } from '@/ui/CRButton';
 import { CRCard } from '@/ui/CRCard';
 import { CREyebrow } from '@/ui/CREyebrow';
+import { CRRefreshControl } from '@/ui/CRRefreshControl';
 import { CRScreen } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
@@ -21,7 +21,6 @@ import { describePayment, paidTotals } from './paymentRows';
 export function PayHistoryScreen() {
   const { t } = useTranslation();
   const navigation = useNavigation();
-  const { accent, card } = useRedesignTokens();
   const { data: payments, isError, refetch } = usePaymentHistoryQuery();
   const [isRefreshing, setRefreshing] = useState(false);
   const refresh = async () => {
@@ -33,15 +32,7 @@ export function PayHistoryScreen() {
   return (
     <CRScreen
       bottomInset={16}
-      refreshControl={
-        <RefreshControl
-          refreshing={isRefreshing}
-          onRefresh={() => void refresh()}
-          tintColor={accent}
-          colors={[accent]}
-          progressBackgroundColor={card}
-        />
-      }
+      refreshControl={<CRRefreshControl refreshing={isRefreshing} onRefresh={() => void refresh()} />}
     >
       <CRTopBar title={t('payHistory.title')} onBack={() => navigation.goBack()} />
       {isError ? (

@@ -6,7 +6,6 @@ import { shouldShowGuestTrialUi } from '@/core/subscription';
 import { useTranslation } from '@/i18n/useTranslation';
 import { copyText } from '@/platform/clipboard';
 import { Pressable } from '@/platform/pressable';
-import { RefreshControl } from '@/platform/refreshControl';
 import { AccountLogoutDialog } from '@/screens/shared/LogoutConfirmation';
 import { useTelegramWay } from '@/screens/signIn/useTelegramWay';
 import { isPlaceholderSubscription, isPlaceholderUser } from '@/session/placeholders';
@@ -14,6 +13,7 @@ import { useAuth } from '@/session/useAuth';
 import { CRButton } from '@/ui/CRButton';
 import { CRCard } from '@/ui/CRCard';
 import { CREyebrow } from '@/ui/CREyebrow';
+import { CRRefreshControl } from '@/ui/CRRefreshControl';
 import { CRRow } from '@/ui/CRRow';
 import { CRRows } from '@/ui/CRRows';
 import { CRTabScreen } from '@/ui/CRTabScreen';
@@ -42,7 +42,7 @@ const ROLES = {
 export function ProfileScreen() {
   const { t } = useTranslation();
   const navigation = useNavigation();
-  const { accent, card, danger, inkSoft } = useRedesignTokens();
+  const { danger, inkSoft } = useRedesignTokens();
   const { userRole, subscriptionOwner, isGuestMode, initialSubscriptionSyncPending, ...auth } = useAuth();
   // What only fills the state until the account is known says nothing about it.
   const user = auth.user && !isPlaceholderUser(auth.user) ? auth.user : null;
@@ -77,15 +77,7 @@ export function ProfileScreen() {
     <CRTabScreen
       eyebrow={t('profile.eyebrow')}
       title={t('profile.title')}
-      refreshControl={
-        <RefreshControl
-          refreshing={isRefreshing}
-          onRefresh={pullToRefresh}
-          tintColor={accent}
-          colors={[accent]}
-          progressBackgroundColor={card}
-        />
-      }
+      refreshControl={<CRRefreshControl refreshing={isRefreshing} onRefresh={pullToRefresh} />}
       overlay={
         <>
           {isLeaving ? (

@@ -6,7 +6,6 @@ import { useNetworkStatus } from '@/core/reachability';
 import type { Device } from '@/core/records';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Pressable } from '@/platform/pressable';
-import { RefreshControl } from '@/platform/refreshControl';
 import { useStorePaymentPolicy } from '@/queries/useStorePaymentPolicy';
 import { ExtraDevicePurchaseAction } from '@/screens/shared/extraDevice/ExtraDevicePurchaseAction';
 import { useExtraDevicePurchase } from '@/screens/shared/extraDevice/useExtraDevicePurchase';
@@ -17,6 +16,7 @@ import { AccountActionDialog } from '@/ui/AccountActionDialog';
 import { CRButton } from '@/ui/CRButton';
 import { CRCard } from '@/ui/CRCard';
 import { CRGroup } from '@/ui/CRGroup';
+import { CRRefreshControl } from '@/ui/CRRefreshControl';
 import { CRScreen } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
 import { useRedesignTokens } from '@/ui/redesign';
@@ -50,7 +50,7 @@ export function DeviceLimitScreen() {
 function Block({ blocker }: { blocker: DeviceLimitBlocker }) {
   const { t } = useTranslation();
   const navigation = useNavigation();
-  const { accent, card, inkSoft } = useRedesignTokens();
+  const { inkSoft } = useRedesignTokens();
   const { canUseYooKassa } = useStorePaymentPolicy();
   const isOnline = useNetworkStatus();
   const tunnel = useSessionEnd();
@@ -94,15 +94,7 @@ function Block({ blocker }: { blocker: DeviceLimitBlocker }) {
       <CRScreen
         keyboardAware
         contentStyle={styles.page}
-        refreshControl={
-          <RefreshControl
-            refreshing={check.busy}
-            onRefresh={check.start}
-            tintColor={accent}
-            colors={[accent]}
-            progressBackgroundColor={card}
-          />
-        }
+        refreshControl={<CRRefreshControl refreshing={check.busy} onRefresh={check.start} />}
       >
         <LimitHead limit={limit} used={used} count={count} notice={payment.notice} />
         {/* One from before the block can't be stopped anywhere else. */}

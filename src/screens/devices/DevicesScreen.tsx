@@ -4,7 +4,6 @@ import { View } from 'react-native';
 import { useNetworkStatus } from '@/core/reachability';
 import { hasVpnSubscriptionAccess } from '@/core/subscription';
 import { useTranslation } from '@/i18n/useTranslation';
-import { RefreshControl } from '@/platform/refreshControl';
 import { ExtraDevicePurchaseAction } from '@/screens/shared/extraDevice/ExtraDevicePurchaseAction';
 import { useExtraDevicePurchase } from '@/screens/shared/extraDevice/useExtraDevicePurchase';
 import { isPlaceholderSubscription } from '@/session/placeholders';
@@ -12,11 +11,11 @@ import { useAuth } from '@/session/useAuth';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { CRButton } from '@/ui/CRButton';
 import { CRCard } from '@/ui/CRCard';
+import { CRRefreshControl } from '@/ui/CRRefreshControl';
 import { CRTabScreen } from '@/ui/CRTabScreen';
 import { CRText } from '@/ui/CRText';
 import { triggerHaptic } from '@/ui/haptics';
 import { LoadFailure } from '@/ui/LoadFailure';
-import { useRedesignTokens } from '@/ui/redesign';
 import { Toast } from '@/ui/Toast';
 import { AddDeviceSheet } from './AddDeviceSheet';
 import { DeviceCards } from './DeviceCards';
@@ -34,7 +33,6 @@ export function DevicesScreen() {
 function DevicesOfAccount() {
   const { t } = useTranslation();
   const navigation = useNavigation();
-  const { accent, card } = useRedesignTokens();
   const { permissions, refreshSubscription, ...auth } = useAuth();
   const subscription =
     auth.subscription && !isPlaceholderSubscription(auth.subscription) ? auth.subscription : null;
@@ -71,15 +69,7 @@ function DevicesOfAccount() {
     <CRTabScreen
       title={t('devices.title')}
       keyboardAware
-      refreshControl={
-        <RefreshControl
-          refreshing={isRefreshing}
-          onRefresh={list.refresh}
-          tintColor={accent}
-          colors={[accent]}
-          progressBackgroundColor={card}
-        />
-      }
+      refreshControl={<CRRefreshControl refreshing={isRefreshing} onRefresh={list.refresh} />}
       overlay={
         <>
           {canInvite ? (

@@ -3,7 +3,6 @@ import { useCallback, useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { isAppStoreBuild } from '@/core/paymentPolicy';
 import { useTranslation } from '@/i18n/useTranslation';
-import { RefreshControl } from '@/platform/refreshControl';
 import { GIFT_CATALOG_QUERY_KEY, useGiftCatalogQuery, useMyGiftsQuery } from '@/queries/gifts';
 import { queryClient } from '@/queries/queryClient';
 import { useStorePaymentPolicy } from '@/queries/useStorePaymentPolicy';
@@ -11,6 +10,7 @@ import { useAuth } from '@/session/useAuth';
 import { CRCard } from '@/ui/CRCard';
 import { CRChip } from '@/ui/CRChip';
 import { CREyebrow } from '@/ui/CREyebrow';
+import { CRRefreshControl } from '@/ui/CRRefreshControl';
 import { CRRow } from '@/ui/CRRow';
 import { CRScreen } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
@@ -24,7 +24,6 @@ import { Present } from './Present';
 export function GiftCenterScreen() {
   const { t } = useTranslation();
   const navigation = useNavigation();
-  const { accent, card } = useRedesignTokens();
   const { userRole } = useAuth();
   const { canUseYooKassa } = useStorePaymentPolicy();
   const ownsGifts = userRole !== 'guest' && userRole !== 'child';
@@ -47,15 +46,7 @@ export function GiftCenterScreen() {
   return (
     <CRScreen
       bottomInset={16}
-      refreshControl={
-        <RefreshControl
-          refreshing={isRefreshing}
-          onRefresh={() => void refresh()}
-          tintColor={accent}
-          colors={[accent]}
-          progressBackgroundColor={card}
-        />
-      }
+      refreshControl={<CRRefreshControl refreshing={isRefreshing} onRefresh={() => void refresh()} />}
     >
       <CRTopBar title={t('gifts.title')} onBack={() => navigation.goBack()} />
       <GiftHead picture={<Present />} title={t('gifts.heroTitle')} body={t('gifts.heroBody')} />

@@ -11,17 +11,16 @@ import type { Location } from '@/core/records';
 import { storage } from '@/core/storage';
 import { useStore } from '@/tools/store';
 import { useTranslation } from '@/i18n/useTranslation';
-import { RefreshControl } from '@/platform/refreshControl';
 import { useGrowthOffersQuery } from '@/queries/account';
 import { useAuth } from '@/session/useAuth';
 import { useUpsellState } from '@/session/upsell';
 import { CRCard } from '@/ui/CRCard';
 import { CREyebrow } from '@/ui/CREyebrow';
 import { CRListScreen } from '@/ui/CRListScreen';
+import { CRRefreshControl } from '@/ui/CRRefreshControl';
 import { CRText } from '@/ui/CRText';
 import { CRTopBar } from '@/ui/CRTopBar';
 import { triggerHaptic } from '@/ui/haptics';
-import { useRedesignTokens } from '@/ui/redesign';
 import { Toast } from '@/ui/Toast';
 import { vpnMachine } from '@/vpn/vpnMachine';
 import { AutoLocationRow } from './AutoLocationRow';
@@ -38,7 +37,6 @@ export function LocationsScreen() {
   const { t } = useTranslation();
   const navigation = useNavigation();
   const selectedId = useRoute<RouteProp<RouteParams, 'Locations'>>().params?.selectedLocationId;
-  const { accent, card } = useRedesignTokens();
   const [toast, setToast] = useState<string | null>(null);
   const [search, setSearch] = useState('');
   const [locked, setLocked] = useState<{ title: string; isAutomatic: boolean } | null>(null);
@@ -160,15 +158,7 @@ export function LocationsScreen() {
             }
             stickySectionHeadersEnabled={false}
             initialNumToRender={14}
-            refreshControl={
-              <RefreshControl
-                refreshing={list.isRefreshing}
-                onRefresh={list.refresh}
-                tintColor={accent}
-                colors={[accent]}
-                progressBackgroundColor={card}
-              />
-            }
+            refreshControl={<CRRefreshControl refreshing={list.isRefreshing} onRefresh={list.refresh} />}
           />
         ) : null
       }

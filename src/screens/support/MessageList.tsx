@@ -8,9 +8,8 @@ import {
   type NativeSyntheticEvent,
 } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
-import { RefreshControl } from '@/platform/refreshControl';
+import { CRRefreshControl } from '@/ui/CRRefreshControl';
 import { CRText } from '@/ui/CRText';
-import { useRedesignTokens } from '@/ui/redesign';
 import { AgentAvatar } from './AgentAvatar';
 import { buildChatRows, type ChatMessage, type SupportChatRow } from './chatRows';
 import { CentredNote, MessageRow, type OpenAttachment } from './ChatRow';
@@ -33,7 +32,6 @@ const NEAR_END = 96;
 export function MessageList(props: MessageListProps) {
   const { messages, sent, refreshing, onRefresh, onOpenAttachment, frame } = props;
   const { t, language } = useTranslation();
-  const { accent, card } = useRedesignTokens();
   const [first, setFirst] = useState(() => Math.max(0, messages.length - FIRST_ROWS));
   const rows = buildChatRows(messages.slice(first), t, language);
   const list = useRef<FlatList<SupportChatRow>>(null);
@@ -84,15 +82,7 @@ export function MessageList(props: MessageListProps) {
       scrollEventThrottle={32}
       onContentSizeChange={keepAtEnd}
       onLayout={keepAtEnd}
-      refreshControl={
-        <RefreshControl
-          refreshing={refreshing}
-          onRefresh={onRefresh}
-          tintColor={accent}
-          colors={[accent]}
-          progressBackgroundColor={card}
-        />
-      }
+      refreshControl={<CRRefreshControl refreshing={refreshing} onRefresh={onRefresh} />}
     />
   );
 }
