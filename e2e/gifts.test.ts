@@ -82,6 +82,8 @@ test('a gift is bought, shared, redeemed by its link, and protects; the giver se
   await shows(ben, 'Tap to disconnect');
 
   await press(ann, 'Back');
+  // What is known of a gift counts as fresh for five seconds, and a quick machine gets here sooner.
+  await ann.waitForTimeout(5000);
   await press(ann, /^30-day gift Activated/);
   await shows(ann, 'Gift activated');
 });
