@@ -5,7 +5,7 @@ import { DEFAULT_MAX_DEVICES } from '@/core/config';
 import { shouldShowGuestTrialUi } from '@/core/subscription';
 import { useTranslation } from '@/i18n/useTranslation';
 import { copyText } from '@/platform/clipboard';
-import { Pressable } from '@/platform/pressable';
+import { LogoutButton } from '@/screens/shared/LogoutButton';
 import { AccountLogoutDialog } from '@/screens/shared/LogoutConfirmation';
 import { useTelegramWay } from '@/screens/signIn/useTelegramWay';
 import { isPlaceholderSubscription, isPlaceholderUser } from '@/session/placeholders';
@@ -20,7 +20,6 @@ import { CRTabScreen } from '@/ui/CRTabScreen';
 import { CRText } from '@/ui/CRText';
 import { triggerHaptic } from '@/ui/haptics';
 import { useRedesignTokens } from '@/ui/redesign';
-import { SvgIcon } from '@/ui/SvgIcon';
 import { Toast } from '@/ui/Toast';
 import { Fonts } from '@/ui/tokens';
 import { AccountIdentitiesDialog } from './AccountIdentitiesDialog';
@@ -42,7 +41,7 @@ const ROLES = {
 export function ProfileScreen() {
   const { t } = useTranslation();
   const navigation = useNavigation();
-  const { danger, inkSoft } = useRedesignTokens();
+  const { inkSoft } = useRedesignTokens();
   const { userRole, subscriptionOwner, isGuestMode, initialSubscriptionSyncPending, ...auth } = useAuth();
   // What only fills the state until the account is known says nothing about it.
   const user = auth.user && !isPlaceholderUser(auth.user) ? auth.user : null;
@@ -261,16 +260,7 @@ export function ProfileScreen() {
         />
       </Section>
 
-      <Pressable
-        role="button"
-        onPress={() => setLeaving(true)}
-        style={({ pressed }) => [styles.logout, pressed && styles.pressed]}
-      >
-        <SvgIcon name="log-out" size={18} color={danger} />
-        <CRText tone="danger" strong>
-          {t('common.logout')}
-        </CRText>
-      </Pressable>
+      <LogoutButton onPress={() => setLeaving(true)} />
     </CRTabScreen>
   );
 }
@@ -299,12 +289,4 @@ const styles = StyleSheet.create({
   guestTitle: { fontSize: 16, lineHeight: 22, fontWeight: '700', fontFamily: Fonts.bodySemibold },
   section: { gap: 8, marginTop: 4 },
   rows: { paddingHorizontal: 14 },
-  logout: {
-    minHeight: 48,
-    flexDirection: 'row',
-    alignItems: 'center',
-    justifyContent: 'center',
-    gap: 8,
-  },
-  pressed: { opacity: 0.6 },
 });

@@ -7,10 +7,10 @@ import { openExternal } from '@/core/openExternal';
 import { findLanguageOption, formatLanguageLabel } from '@/i18n/languages';
 import { useTranslation } from '@/i18n/useTranslation';
 import { openCorvathTelegramBot } from '@/messaging/telegramBot';
-import { Pressable } from '@/platform/pressable';
 import { StreakChip } from '@/screens/home/streak/StreakChip';
 import StreakSheet from '@/screens/home/streak/StreakSheet';
 import { useStreak } from '@/screens/home/streak/useStreak';
+import { LogoutButton } from '@/screens/shared/LogoutButton';
 import { AccountLogoutDialog } from '@/screens/shared/LogoutConfirmation';
 import { useSendDiagnosticLogs } from '@/screens/shared/useSendDiagnosticLogs';
 import { useUpsellState } from '@/session/upsell';
@@ -20,8 +20,6 @@ import { CRSwitch } from '@/ui/CRSwitch';
 import { CRTabScreen } from '@/ui/CRTabScreen';
 import { CRText } from '@/ui/CRText';
 import { LanguageSheet } from '@/ui/LanguageSheet';
-import { useRedesignTokens } from '@/ui/redesign';
-import { SvgIcon } from '@/ui/SvgIcon';
 import { AccountCard, GuestCard } from './AccountCards';
 import { AppearanceRow } from './AppearanceRow';
 import { useAnalyticsChoice } from './useAnalyticsChoice';
@@ -37,7 +35,6 @@ type Sheet = 'streak' | 'language' | 'logout';
 export function SettingsScreen() {
   const { t, language } = useTranslation();
   const navigation = useNavigation();
-  const { danger } = useRedesignTokens();
   const { isGuestMode } = useUpsellState();
   // The home tab reports the days; here they are only shown.
   const { streak } = useStreak(false);
@@ -175,16 +172,7 @@ export function SettingsScreen() {
           ]}
         />
       </CRGroup>
-      <Pressable
-        role="button"
-        onPress={() => setSheet('logout')}
-        style={({ pressed }) => [styles.logout, pressed && styles.pressed]}
-      >
-        <SvgIcon name="log-out" size={18} color={danger} />
-        <CRText tone="danger" strong>
-          {t('common.logout')}
-        </CRText>
-      </Pressable>
+      <LogoutButton onPress={() => setSheet('logout')} />
       <CRText tone="tertiary" style={styles.version}>
         {t('settings.versionFooter', { version: getAppVersion() })}
       </CRText>
@@ -204,13 +192,5 @@ async function openFirst(...addresses: string[]): Promise<void> {
 }
 
 const styles = StyleSheet.create({
-  logout: {
-    minHeight: 48,
-    flexDirection: 'row',
-    alignItems: 'center',
-    justifyContent: 'center',
-    gap: 8,
-  },
-  pressed: { opacity: 0.6 },
   version: { textAlign: 'center', fontSize: 12, lineHeight: 17 },
 });
