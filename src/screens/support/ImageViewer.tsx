@@ -9,8 +9,14 @@ import { SvgIcon } from '@/ui/SvgIcon';
 import { useEscapeKey } from '@/ui/useEscapeKey';
 import { useReducedMotion } from '@/ui/useReducedMotion';
 
+interface ImageViewerProps {
+  address: string;
+  onClose: () => void;
+  onFailed: () => void;
+}
+
 /** A picture of the chat over the whole screen. */
-export function ImageViewer({ address, onClose }: { address: string; onClose: () => void }) {
+export function ImageViewer({ address, onClose, onFailed }: ImageViewerProps) {
   const { t } = useTranslation();
   const { top } = useSafeAreaInsets();
   const reduced = useReducedMotion();
@@ -32,7 +38,8 @@ export function ImageViewer({ address, onClose }: { address: string; onClose: ()
           accessible
           role="img"
           aria-label={t('supportChat.attachmentImage')}
-          onLoadEnd={() => setLoading(false)}
+          onLoad={() => setLoading(false)}
+          onError={onFailed}
           style={styles.image}
         />
         {isLoading ? <ActivityIndicator size="large" color="#FFFFFF" style={styles.spinner} /> : null}

@@ -1,4 +1,4 @@
-import { act, screen, userEvent, waitFor } from '@testing-library/react-native';
+import { act, fireEvent, screen, userEvent, waitFor } from '@testing-library/react-native';
 import { apiService } from '@/api/apiService';
 import type { SupportMessage, SupportTicket } from '@/api/endpoints/support';
 import * as manualBundle from '@/telemetry/manualBundle';
@@ -38,6 +38,16 @@ test('a long conversation draws its end only, and typing draws no message anew',
   await user.type(field, 'Hello');
   expect(field).toHaveDisplayValue('Hello');
   expect(build).not.toHaveBeenCalled();
+});
+
+test('a picture that cannot be loaded gives way to the chat, which says so', async () => {
+  const picture = { id: 1, kind: 'image', url: '/files/1', original_name: 'screen.png' };
+  serve(TICKET, [{ id: 1, senderType: 'agent', createdAt: at(0), attachments: [picture] }]);
+  await renderScreen('SupportChat', SupportChatScreen, account(), { ticketId: '42' });
+  await user.press(await screen.findByRole('button', { name: 'screen.png' }));
+  fireEvent(screen.getByRole('img', { name: 'Chat image preview' }), 'error');
+  screen.getByText('Could not open attachment');
+  expect(screen.queryByRole('img', { name: 'Chat image preview' })).toBeNull();
 });
 
 test('the number of the technical report becomes a message; a failed report sends none', async () => {

@@ -39,7 +39,7 @@ export function SupportChatScreen() {
   const isClosed = ticket?.status === 'closed';
   const report = useDiagnosticsOffer(conversation);
   const [areActionsOpen, setActionsOpen] = useState(false);
-  const { viewed, openAttachment, closeViewer } = useAttachmentViewer(conversation);
+  const { viewed, openAttachment, closeViewer, failViewer } = useAttachmentViewer(conversation);
 
   const attachment = useAttachment(conversation);
 
@@ -115,7 +115,7 @@ export function SupportChatScreen() {
             onConfirm={report.confirm}
           />
           <AttachSheet attachment={attachment} isSending={isSending} />
-          {viewed ? <ImageViewer address={viewed} onClose={closeViewer} /> : null}
+          {viewed ? <ImageViewer address={viewed} onClose={closeViewer} onFailed={failViewer} /> : null}
         </>
       }
     >
@@ -171,5 +171,10 @@ function useAttachmentViewer(conversation: Conversation) {
     },
     [conversation],
   );
-  return { viewed, openAttachment, closeViewer: () => setViewed(null) };
+  const closeViewer = () => setViewed(null);
+  const failViewer = () => {
+    closeViewer();
+    conversation.showError('supportChat.openAttachmentFailed');
+  };
+  return { viewed, openAttachment, closeViewer, failViewer };
 }
