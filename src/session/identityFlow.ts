@@ -103,7 +103,7 @@ export function createIdentityManagementFlow(dependencies: IdentityFlowDependenc
 
   async function load(step: Step): Promise<void> {
     let intent = await step(journal.list);
-    if (intent?.state === 'unknown' || intent?.state === 'sending') {
+    if (isOutcomeOpen(intent)) {
       try {
         intent = await step(journal.recover);
       } catch (error) {
@@ -151,8 +151,7 @@ export function createIdentityManagementFlow(dependencies: IdentityFlowDependenc
       await run(
         async (step) => {
           const intent = await step(() => journal.prepare(payload));
-          const isSent = intent.state === 'unknown' || intent.state === 'sending';
-          change({ intent, busy: false, stage: isSent ? 'pending' : 'confirm' });
+          change({ intent, busy: false, stage: isOutcomeOpen(intent) ? 'pending' : 'confirm' });
         },
         () => 'list',
       );
@@ -205,7 +204,8 @@ export function createIdentityManagementFlow(dependencies: IdentityFlowDependenc
         (error) => {
           if (state.intent?.state === 'succeeded') return 'list';
           if (!isSubmitted) return 'code';
-          return error === UNKNOWN ? 'pending' : 'confirm';
+          // Where the outcome couldn't be stored either, no new code is taken before it is known.
+          return error === UNKNOWN || isOutcomeOpen(state.intent) ? 'pending' : 'confirm';
         },
       );
     },
@@ -245,6 +245,10 @@ export function isOutdated({ intent, inventory }: IdentityFlowState): boolean {
 
 export function canDiscard(intent: IdentityIntent | null): boolean {
   return intent?.state === 'rejected' || (intent?.state === 'prepared' && !intent.hasBeenSent);
+}
+
+function isOutcomeOpen(intent: IdentityIntent | null): boolean {
+  return intent?.state === 'unknown' || intent?.state === 'sending';
 }
 
 function codeOf(error: unknown): string {

@@ -31,6 +31,7 @@ function setUp() {
     text: null as string | null,
     sent: [] as OperationRequest[],
     enabled: true,
+    failingWrites: 0,
     answers: {
       '/account/identities/': () => ok({ identities: both, revision: OLD }),
       '/account/identities/unlink/': () => ok(receipt),
@@ -52,6 +53,7 @@ function setUp() {
     ...dependencies,
     read: async () => world.text,
     write: async (_scope, text) => {
+      if (world.failingWrites-- > 0) throw new Error('The keychain is busy');
       world.text = text;
     },
     newKey: newOperationKey,
@@ -203,6 +205,23 @@ test('a lost answer is asked about first, and the request is never sent under a 
   expect(world.sent.filter(({ path }) => path.endsWith('/lookup/')).map(({ key }) => key)).toEqual([
     unlinks()[0]!.key,
   ]);
+});
+
+test('an outcome that could not be stored is asked about before another code is', async () => {
+  const { world, flow, state, unlinks } = setUp();
+  await flow.open();
+  await flow.select('telegram');
+  await flow.sendCode();
+  world.answers['/account/identities/unlink/'] = () => {
+    world.failingWrites = 1;
+    return refuse('operation_outcome_unknown')();
+  };
+  await flow.confirm('424242');
+  expect(state()).toMatchObject({ stage: 'pending', error: 'operation_storage_unavailable' });
+  world.answers['/account/identities/operations/lookup/'] = () => ok(receipt);
+  await flow.refresh();
+  expect(state()).toMatchObject({ stage: 'list', error: null, intent: { receipt } });
+  expect(unlinks()).toHaveLength(1);
 });
 
 test('a request refused for an older list can only be dropped', async () => {

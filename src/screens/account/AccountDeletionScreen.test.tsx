@@ -2,6 +2,7 @@ import { act, screen, waitFor } from '@testing-library/react-native';
 import { backendForTests, signInAsGuest } from '@/api/testBackend';
 import * as alerts from '@/platform/alerts';
 import { links } from '@/platform/links';
+import { queryClient } from '@/queries/queryClient';
 import { openApplication, press } from '@/screens/signIn/testNavigator';
 import type { SessionState } from '@/session/types';
 import { subscription } from '@/session/testSession';
@@ -51,6 +52,19 @@ test('a guest asks for the deletion once, and follows it with the receipt', asyn
     expect.stringContaining(`/account/delete/status#receipt=${account!.deletion!.receipt}`),
   );
   await screen.findByText(/^Could not reach/);
+});
+
+test('a request whose answer was lost is no failure once it is shown', async () => {
+  const { confirm } = await openDeletion();
+  await screen.findByText('We process requests within 30 days.');
+  backend.failNext({ path: '/account/deletion/', method: 'POST', loseAnswer: true, times: 2 });
+  await press('Request account deletion');
+  await confirm();
+  await screen.findByText(/^Could not reach/);
+  // As when the screen is shown again.
+  await act(() => queryClient.refetchQueries({ queryKey: ['account-deletion'] }));
+  await screen.findByText(/^Request accepted/);
+  expect(screen.queryByText(/^Could not reach/)).toBeNull();
 });
 
 test('a request without a date is shown all the same', async () => {

@@ -46,7 +46,8 @@ export function AccountDeletionScreen() {
   const [isLinkBroken, setLinkBroken] = useState(false);
   const result = sent?.epoch === epoch ? sent : null;
   const status = data?.request ? data : (result?.status ?? data);
-  const hasFailed = (isError && !status?.request) || result?.status === null || isLinkBroken;
+  // The service may have taken a request whose answer was lost: once it is shown, nothing has failed.
+  const hasFailed = isLinkBroken || (!status?.request && (isError || result?.status === null));
 
   const request = () =>
     run(async () => {
