@@ -116,6 +116,9 @@ export function formatBytes(bytes: number, maxFractionDigits = 2): string {
   return `${formatNumber(amount, digits)}${NO_BREAK_SPACE}${units[unit]}`;
 }
 
+/** Amounts of the catalogue are grouped as in Russia, whatever the language of the interface. */
+export const roubles = (amount: number) => amount.toLocaleString('ru-RU');
+
 export function formatNumber(
   amount: number,
   maximumFractionDigits = 2,

@@ -3,6 +3,7 @@ import type { RouteProp } from '@react-navigation/native';
 import { useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { planOrderLabel } from '@/commerce/planLabels';
+import { roubles } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import type { RouteParams } from '@/navigation/routes';
 import { useTariffsQuery } from '@/queries/account';
@@ -22,7 +23,6 @@ import { OrderCard } from './OrderCard';
 import { PayDock } from './PayDock';
 import { PendingPurchaseCard } from './PendingPurchaseCard';
 import { RenewalCard } from './RenewalCard';
-import { roubles } from './paidPurchase';
 import { useCheckoutEmail } from './useCheckoutEmail';
 import { useYooKassaPayment } from './useYooKassaPayment';
 

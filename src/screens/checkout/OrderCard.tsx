@@ -1,4 +1,5 @@
 import { StyleSheet, View } from 'react-native';
+import { roubles } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Text } from '@/platform/text';
 import { CRCard } from '@/ui/CRCard';
@@ -8,7 +9,6 @@ import { Shimmer } from '@/ui/Shimmer';
 import { SvgIcon } from '@/ui/SvgIcon';
 import { useLargeText, useTextWidth } from '@/ui/textScaling';
 import { FONT_SCALE, Fonts } from '@/ui/tokens';
-import { roubles } from './paidPurchase';
 
 interface OrderCardProps {
   label?: string;

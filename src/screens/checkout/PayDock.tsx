@@ -1,4 +1,5 @@
 import { StyleSheet, View } from 'react-native';
+import { roubles } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Text } from '@/platform/text';
 import { CRButton } from '@/ui/CRButton';
@@ -6,7 +7,6 @@ import { CRText } from '@/ui/CRText';
 import { useRedesignTokens } from '@/ui/redesign';
 import { FONT_SCALE, Fonts } from '@/ui/tokens';
 import type { CheckoutOrder } from './checkoutOrder';
-import { roubles } from './paidPurchase';
 
 interface PayDockProps {
   order: CheckoutOrder;

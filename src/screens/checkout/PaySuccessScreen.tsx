@@ -1,6 +1,7 @@
 import { useNavigation, useRoute, type RouteProp } from '@react-navigation/native';
 import { useEffect, useEffectEvent } from 'react';
 import { Animated, StyleSheet, View } from 'react-native';
+import { roubles } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import type { RouteParams } from '@/navigation/routes';
 import { appearance } from '@/platform/appearance';
@@ -20,7 +21,7 @@ import { triggerHaptic } from '@/ui/haptics';
 import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
 import { Fonts } from '@/ui/tokens';
-import { describePurchase, roubles } from './paidPurchase';
+import { describePurchase } from './paidPurchase';
 
 /** What has been bought, and the way back to where the new access can be used. */
 export function PaySuccessScreen() {

@@ -1,3 +1,4 @@
+import { roubles } from '@/i18n/formatting';
 import type { Translate } from '@/i18n/useTranslation';
 import type { PaySuccessRouteParams } from '@/navigation/routes';
 
@@ -33,5 +34,3 @@ export function describePurchase(params: PaySuccessRouteParams | undefined, t: T
     isAddon: planId === 'addon',
   };
 }
-
-export const roubles = (amount: number) => amount.toLocaleString('ru-RU');

@@ -1,9 +1,9 @@
 import { StyleSheet, View } from 'react-native';
 import type { GrowthOfferItem } from '@/api/commerceRecords';
 import { planPeriodName } from '@/commerce/planLabels';
+import { roubles } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Text } from '@/platform/text';
-import { roubles } from '@/screens/checkout/paidPurchase';
 import { CRButton } from '@/ui/CRButton';
 import { CRCard } from '@/ui/CRCard';
 import { CRChip } from '@/ui/CRChip';
