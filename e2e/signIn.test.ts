@@ -73,7 +73,6 @@ test('a guest signs in with a code by e-mail, and the account is still there wit
   await shows(page, 'The code is wrong or has expired.');
   // The wrong one needn't be taken out digit by digit.
   await page.locator(CODE_INPUT).click();
-  await page.waitForFunction(() => String(getSelection()) === '111111');
   await page.keyboard.type(stage.backend.state.control.emailCode);
   await answer(page, 'Sign in');
   await shows(page, 'Hi, ann');

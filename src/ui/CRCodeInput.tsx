@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
 import { LeftToRight } from '@/platform/layoutDirection';
 import { Text, TextInput } from '@/platform/text';
-import { normalizeCodeInput } from './codeInput';
+import { editedCode, normalizeCodeInput } from './codeInput';
 import { CRCodeCaret } from './CRCodeCaret';
 import { useRedesignTokens } from './redesign';
 import { Fonts, radius } from './tokens';
@@ -44,7 +44,7 @@ export function CRCodeInput({ value, onChangeText, length = 6, prefix, autoFocus
       </LeftToRight>
       <TextInput
         value={digits}
-        onChangeText={(text) => onChangeText(normalizeCodeInput(text, length))}
+        onChangeText={(text) => onChangeText(editedCode(digits, text, length))}
         autoFocus={autoFocus}
         aria-label={t('auth.verificationCode')}
         accessibilityValue={{ text: progress }}

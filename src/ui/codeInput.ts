@@ -2,3 +2,14 @@
 export function normalizeCodeInput(text: string, length: number): string {
   return text.replace(/[^0-9]/g, '').slice(0, Math.max(0, length));
 }
+
+/** What stands in the boxes after a change. Typing into a whole code, a wrong one that is, begins it anew. */
+export function editedCode(before: string, text: string, length: number): string {
+  const after = text.replace(/[^0-9]/g, '');
+  if (before.length === length && after.length > length) {
+    if (after.startsWith(before)) return normalizeCodeInput(after.slice(length), length);
+    const typed = [...after].findIndex((digit, index) => digit !== before[index]);
+    if (after.length === length + 1) return after[typed]!;
+  }
+  return normalizeCodeInput(after, length);
+}

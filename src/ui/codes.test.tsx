@@ -1,7 +1,7 @@
 import { fireEvent } from '@testing-library/react-native';
 import { TextInput } from 'react-native';
 import { CRCodeInput } from './CRCodeInput';
-import { normalizeCodeInput } from './codeInput';
+import { editedCode, normalizeCodeInput } from './codeInput';
 import { OtpDigitRowInner } from './OtpDigitRowInner';
 import { renderThemed, settle } from './testing';
 
@@ -38,3 +38,12 @@ test('the digit row reports real changes only', async () => {
   expect(onChange.mock.calls).toEqual([['12345']]);
   await settle(200);
 });
+
+test.each([
+  ['42424', '424242', '424242'],
+  ['111111', '1111114', '4'],
+  ['111111', '1141111', '4'],
+  ['111111', '11111142', '42'],
+  ['111111', '11111', '11111'],
+  ['111111', '424242', '424242'],
+])('%s that becomes %s is %s', (before, text, code) => expect(editedCode(before, text, 6)).toBe(code));
