@@ -4,7 +4,7 @@ import { Pressable } from '@/platform/pressable';
 import { useTranslation } from '@/i18n/useTranslation';
 import { LeftToRight } from '@/platform/layoutDirection';
 import { Text, TextInput, type TextInputRef } from '@/platform/text';
-import { editedCode, normalizeCodeInput } from './codeInput';
+import { normalizeCodeInput } from './codeInput';
 import { useTheme } from './theme';
 import { Fonts, radius, spacing } from './tokens';
 
@@ -39,7 +39,7 @@ export const OtpDigitRowInner = memo(function OtpDigitRowInner(props: OtpDigitRo
   }, [autoFocus]);
 
   const change = (text: string) => {
-    const next = editedCode(digits, text, length);
+    const next = normalizeCodeInput(text, length);
     if (next !== digits) onChange(next);
   };
 
