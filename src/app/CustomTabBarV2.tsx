@@ -1,10 +1,10 @@
 import type { BottomTabBarProps } from '@react-navigation/bottom-tabs';
-import { memo, useEffect } from 'react';
+import { memo } from 'react';
 import { Animated, StyleSheet, View } from 'react-native';
 import { Pressable } from '@/platform/pressable';
 import { useSafeAreaInsets } from '@/platform/safeArea';
 import { Text } from '@/platform/text';
-import { fade, useAnimatedValue } from '@/ui/animation';
+import { fade, useAnimatedValue, useFollowingValue } from '@/ui/animation';
 import { triggerHaptic } from '@/ui/haptics';
 import { SvgIcon, type IconName } from '@/ui/SvgIcon';
 import { useTheme } from '@/ui/theme';
@@ -143,19 +143,9 @@ export const TabBarItem = memo(function TabBarItem(props: TabBarItemProps) {
 
 /** Moves to 1 and back; at once when motion is reduced. */
 function useSwitchedValue(isOn: boolean, reduced: boolean, duration: { on: number; off: number }) {
-  const value = useAnimatedValue(isOn ? 1 : 0);
-  const { on, off } = duration;
-  useEffect(() => {
-    const target = isOn ? 1 : 0;
-    if (reduced) {
-      value.setValue(target);
-      return;
-    }
-    const animation = fade(value, target, isOn ? on : off);
-    animation.start();
-    return () => animation.stop();
-  }, [isOn, reduced, value, on, off]);
-  return value;
+  return useFollowingValue(isOn ? 1 : 0, reduced, (value, target) =>
+    fade(value, target, isOn ? duration.on : duration.off),
+  );
 }
 
 const styles = StyleSheet.create({

@@ -5,7 +5,7 @@ import { capitals } from '@/i18n/capitals';
 import { useTranslation } from '@/i18n/useTranslation';
 import { layoutDirection } from '@/platform/layoutDirection';
 import { Text } from '@/platform/text';
-import { fade, useAnimatedValue } from './animation';
+import { fade, useAnimatedValue, useFollowingValue } from './animation';
 import { useRedesignTokens } from './redesign';
 import { SvgIcon } from './SvgIcon';
 import { Fonts } from './tokens';
@@ -152,22 +152,14 @@ function useKnob(on: boolean, connecting: boolean, reduced: boolean) {
 }
 
 function useFill(on: boolean, disconnecting: boolean, reduced: boolean) {
-  const fill = useAnimatedValue(on ? 1 : 0);
-  useEffect(() => {
-    if (reduced) {
-      fill.setValue(on ? 1 : 0);
-      return;
-    }
-    const animation = Animated.timing(fill, {
-      toValue: on ? 1 : 0,
+  return useFollowingValue(on ? 1 : 0, reduced, (fill, toValue) =>
+    Animated.timing(fill, {
+      toValue,
       duration: on ? 380 : disconnecting ? 280 : 220,
       useNativeDriver: false,
       isInteraction: false,
-    });
-    animation.start();
-    return () => animation.stop();
-  }, [on, disconnecting, reduced, fill]);
-  return fill;
+    }),
+  );
 }
 
 /** A swipe that ends over the toggle is followed by a click in browsers: it mustn't count as a tap too. */

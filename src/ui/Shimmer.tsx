@@ -1,14 +1,5 @@
-import {
-  Animated,
-  Easing,
-  StyleSheet,
-  View,
-  type DimensionValue,
-  type StyleProp,
-  type ViewStyle,
-} from 'react-native';
-import { LinearGradient } from '@/platform/linearGradient';
-import { useSweep } from './animation';
+import { StyleSheet, View, type DimensionValue, type StyleProp, type ViewStyle } from 'react-native';
+import { Gleam } from './Gleam';
 import { useTheme } from './theme';
 
 interface ShimmerProps {
@@ -20,21 +11,10 @@ interface ShimmerProps {
 
 /** The placeholder of something that is loading. */
 export function Shimmer({ width = '100%', height = 20, borderRadius = 8, style }: ShimmerProps) {
-  const { theme } = useTheme();
-  const sweep = useSweep(1500, Easing.linear);
-  const translateX = sweep.interpolate({ inputRange: [0, 1], outputRange: [-200, 200] });
+  const { backgroundSecondary, backgroundTertiary } = useTheme().theme;
   return (
-    <View
-      style={[styles.box, { width, height, borderRadius, backgroundColor: theme.backgroundSecondary }, style]}
-    >
-      <Animated.View style={[StyleSheet.absoluteFill, { transform: [{ translateX }] }]}>
-        <LinearGradient
-          colors={[theme.backgroundSecondary, theme.backgroundTertiary, theme.backgroundSecondary]}
-          start={{ x: 0, y: 0.5 }}
-          end={{ x: 1, y: 0.5 }}
-          style={StyleSheet.absoluteFill}
-        />
-      </Animated.View>
+    <View style={[styles.box, { width, height, borderRadius, backgroundColor: backgroundSecondary }, style]}>
+      <Gleam edge={backgroundSecondary} middle={backgroundTertiary} />
     </View>
   );
 }

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Animated, Easing } from 'react-native';
 import { NATIVE_DRIVER } from '@/platform/animation';
 import { useReducedMotion } from './useReducedMotion';
@@ -22,6 +22,35 @@ export function fade(
     useNativeDriver: NATIVE_DRIVER,
     isInteraction: false,
   });
+}
+
+/**
+ * A number that follows the target. One that is there already isn't moved: an animation takes every frame of
+ * its duration, also when nothing can be seen of it, and a screen that opens has better use for them.
+ */
+export function useFollowingValue(
+  target: number,
+  reduced: boolean,
+  move: (value: Animated.Value, target: number) => Animated.CompositeAnimation,
+): Animated.Value {
+  const value = useAnimatedValue(target);
+  const restsAt = useRef<number | null>(target);
+  const begin = useEffectEvent(() => move(value, target));
+  useEffect(() => {
+    if (restsAt.current === target) return;
+    if (reduced) {
+      value.setValue(target);
+      restsAt.current = target;
+      return;
+    }
+    restsAt.current = null;
+    const animation = begin();
+    animation.start(({ finished }) => {
+      if (finished) restsAt.current = target;
+    });
+    return () => animation.stop();
+  }, [target, reduced, value]);
+  return value;
 }
 
 /** Runs from 0 to 1 over and over; stands in the middle while motion is reduced. */

@@ -1,18 +1,20 @@
 import { useEffect, useState } from 'react';
 import { appearance } from '@/platform/appearance';
 
-/** Whether the user asked for less motion; true until the system has answered. */
+/** The system's last answer, with which everything that is opened later begins. */
+let lastAnswer = true;
+
+/** Whether the user asked for less motion; true until the system has answered for the first time. */
 export function useReducedMotion(): boolean {
-  const [reduced, setReduced] = useState(true);
+  const [reduced, setReduced] = useState(lastAnswer);
   useEffect(() => {
     let mounted = true;
-    appearance.reduceMotion().then(
-      (on) => {
-        if (mounted) setReduced(on);
-      },
-      () => undefined,
-    );
-    const unsubscribe = appearance.subscribeReduceMotion(setReduced);
+    const take = (on: boolean) => {
+      lastAnswer = on;
+      if (mounted) setReduced(on);
+    };
+    appearance.reduceMotion().then(take, () => undefined);
+    const unsubscribe = appearance.subscribeReduceMotion(take);
     return () => {
       mounted = false;
       unsubscribe();

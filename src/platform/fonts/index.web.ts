@@ -54,7 +54,13 @@ export function loadFonts(): void {
   document.head.append(sheet);
   // Fetched while the interface is being loaded: text laid out without them would be searched other faces
   // for, and jump when they arrive.
-  for (const character of ['A', 'Я']) void document.fonts.load('16px "Corvath Sans"', character);
+  const soon: [family: string, character: string][] = [
+    ['Corvath Sans', 'A'],
+    ['Corvath Sans', 'Я'],
+    ['JetBrainsMono-Regular', '0'],
+    [FLAG_FAMILY, '🇸🇪'],
+  ];
+  for (const [family, character] of soon) void document.fonts.load(`16px "${family}"`, character);
 }
 
 /** Each file serves all weights, so that no browser thickens a letter by itself. */
