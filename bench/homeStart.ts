@@ -14,9 +14,13 @@ const TICKS = 5;
 export async function run(): Promise<Measurement[]> {
   const application = await startBackend({ staticDir: WEB_DIR });
   const plainPage = await startBackend({ staticDir: folderWithPlainPage() });
-  const browser = await chromium.launch({ executablePath: findBrowser() });
+  // An ordinary profile keeps compiled code, as its user's does; a private window has none.
+  const context = await chromium.launchPersistentContext(mkdtempSync(join(tmpdir(), 'corvath-profile-')), {
+    executablePath: findBrowser(),
+    viewport: { width: 390, height: 844 },
+    locale: 'en-US',
+  });
   try {
-    const context = await browser.newContext({ viewport: { width: 390, height: 844 }, locale: 'en-US' });
     const changed = await changedByTick(context, application.url);
     const plain: number[] = [];
     const home: number[] = [];
@@ -27,11 +31,11 @@ export async function run(): Promise<Measurement[]> {
     }
     const ratio = median(home) / median(plain);
     return [
-      { name: 'start to a home tab that reacts / a page with one text', ratio, limit: 4 },
+      { name: 'start to a home tab that reacts / a page with one text', ratio, limit: 3 },
       { name: 'elements that a tick of the connection clock changes', value: changed, limit: 1 },
     ];
   } finally {
-    await browser.close();
+    await context.close();
     await Promise.all([application.close(), plainPage.close()]);
   }
 }
