@@ -32,9 +32,10 @@ export async function persistMobileSessionTokens(answer: unknown): Promise<strin
   const refreshToken = textOf(firstPresent(data, ['refreshToken', 'refresh_token'])).trim();
   // A refresh token alone would take the place of the one that belongs to the session still running.
   if (!accessToken) return undefined;
-  // A process that ends before the session has changed leaves the wipe to the next start.
-  const noted = storage.setString(APP_STORAGE_KEYS.unfinishedSignIn, 'true').catch(() => undefined);
-  await Promise.all([noted, storeTokens(accessToken, refreshToken)]);
+  const isSameSession = storage.sameSession();
+  // A process that ends from here on, before the session has changed, leaves the wipe to the next start.
+  await storage.setString(APP_STORAGE_KEYS.unfinishedSignIn, 'true').catch(() => undefined);
+  if (isSameSession()) await storeTokens(accessToken, refreshToken);
   return accessToken;
 }
 

@@ -39,6 +39,15 @@ test('stores the tokens that a sign-in answer has, and only those', async () => 
   expect(simulated.secret('com.corvath.vpn.auth_token')).toBe('t');
 });
 
+test('the next start learns of an unfinished sign-in before there is a token', async () => {
+  simulated.keyValue.controls.delayNext('setItem', 30);
+  const storing = persistMobileSessionTokens({ accessToken: 'a' });
+  await new Promise((resolve) => setTimeout(resolve, 10));
+  expect(simulated.secret('com.corvath.vpn.auth_token')).toBeNull();
+  await storing;
+  expect(simulated.secret('com.corvath.vpn.auth_token')).toBe('a');
+});
+
 test('a logout while the tokens are stored leaves none behind', async () => {
   const storing = persistMobileSessionTokens({ accessToken: 'a', refreshToken: 'r' });
   storage.invalidateSession();

@@ -9,12 +9,20 @@ const NAME_OF_COUNT = new Map([
   [10, 'plans.fallback.max'],
 ]);
 
+/** Price lists and offers have two names for some terms. */
+const ALIASES = new Map([
+  ['1m', 'month'],
+  ['12m', 'year'],
+]);
+
+export function termOf(periodId: string): string {
+  return ALIASES.get(periodId) ?? periodId;
+}
+
 const NAME_OF_PERIOD = new Map([
   ['month', 'plans.periodMonth'],
-  ['1m', 'plans.periodMonth'],
   ['3m', 'plans.period3m'],
   ['year', 'plans.periodYear'],
-  ['12m', 'plans.periodYear'],
 ]);
 
 interface NamedPlan {
@@ -47,6 +55,6 @@ export function planOrderLabel(
 }
 
 export function planPeriodName(t: Translate, periodId: string): string | undefined {
-  const key = NAME_OF_PERIOD.get(periodId);
+  const key = NAME_OF_PERIOD.get(termOf(periodId));
   return key && inOwnDirection(t(key));
 }

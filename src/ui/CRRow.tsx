@@ -6,6 +6,7 @@ import { useRedesignTokens } from './redesign';
 import { SvgIcon, type IconName } from './SvgIcon';
 import { useLargeText, useTextWidth } from './textScaling';
 import { FONT_SCALE, Fonts } from './tokens';
+import { rowFrame } from './rowFrame';
 
 export interface CRRowProps {
   icon?: IconName;
@@ -35,7 +36,7 @@ export function CRRow(props: CRRowProps) {
   const mono = monoValue ? styles.mono : null;
   const chevron =
     onPress && !right ? <SvgIcon name={props.pressIcon ?? 'chevron-right'} size={18} color={inkDim} /> : null;
-  const frame = [styles.row, { borderBottomColor: line }, last && styles.last];
+  const frame = [rowFrame.row, { borderBottomColor: line }, last && rowFrame.last];
 
   const valueBeside = Boolean(value) && !right && !large;
   const content = (
@@ -82,23 +83,13 @@ export function CRRow(props: CRRowProps) {
 
   if (!onPress) return <View style={frame}>{content}</View>;
   return (
-    <Pressable role="button" onPress={onPress} style={({ pressed }) => [frame, pressed && styles.pressed]}>
+    <Pressable role="button" onPress={onPress} style={({ pressed }) => [frame, pressed && rowFrame.pressed]}>
       {content}
     </Pressable>
   );
 }
 
 const styles = StyleSheet.create({
-  row: {
-    minHeight: 64,
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 14,
-    paddingVertical: 12,
-    borderBottomWidth: StyleSheet.hairlineWidth,
-  },
-  last: { borderBottomWidth: 0 },
-  pressed: { opacity: 0.72 },
   icon: { width: 22, alignItems: 'center' },
   // A value that has no room beside the label goes below it.
   middle: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 14, rowGap: 2 },

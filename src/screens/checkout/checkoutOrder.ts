@@ -1,4 +1,5 @@
 import type { Plan } from '@/api/commerceRecords';
+import { termOf } from '@/commerce/planLabels';
 import type { CheckoutRouteParams } from '@/navigation/routes';
 import { nonBlank, purchaseOrigin } from '@/screens/shared/purchaseOrigin';
 
@@ -12,12 +13,6 @@ export const PRODUCT_NAMES: ReadonlyMap<string, string> = new Map([
   ['3m', 'checkout.period3m'],
   ['12m', 'checkout.period12m'],
   [ADDON, 'growth.addonTitle'],
-]);
-
-/** The same term under the other name that price lists have for it. */
-const ALIASES = new Map([
-  ['1m', 'month'],
-  ['12m', 'year'],
 ]);
 
 export interface CheckoutOrder {
@@ -59,7 +54,7 @@ export function orderFrom(params: CheckoutRouteParams | undefined, { plans, isFe
   const given = positive(params?.amountRub);
 
   const plan = isAddon ? undefined : findPlan(plans, params);
-  const listed = plan?.periods.find(({ id }) => id === planId || id === ALIASES.get(planId))?.amountRub;
+  const listed = plan?.periods.find(({ id }) => id === planId || id === termOf(planId))?.amountRub;
   const amountRub = given ?? positive(listed) ?? 0;
   const rateId = finite(params?.rateId) ?? plan?.rateId;
   const isPayable = isKnown && amountRub > 0 && (isAddon || rateId !== undefined);

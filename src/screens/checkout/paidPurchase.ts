@@ -1,3 +1,4 @@
+import { termOf } from '@/commerce/planLabels';
 import { roubles } from '@/i18n/formatting';
 import type { Translate } from '@/i18n/useTranslation';
 import type { PaySuccessRouteParams } from '@/navigation/routes';
@@ -30,7 +31,7 @@ export function describePurchase(params: PaySuccessRouteParams | undefined, t: T
     period,
     amount: `${amountRub > 0 ? roubles(amountRub) : 0} ₽`,
     method: t(METHODS.get(method) ?? 'common.yooKassa'),
-    isMonth: planId === 'month' || planId === '1m',
+    isMonth: termOf(planId) === 'month',
     isAddon: planId === 'addon',
   };
 }

@@ -9,6 +9,7 @@ import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
 import { FONT_SCALE, Fonts } from '@/ui/tokens';
 import { deviceDisplayIcon, deviceDisplayName } from './deviceDisplay';
+import { rowFrame } from '@/ui/rowFrame';
 
 interface DeviceItemProps {
   device: Device;
@@ -33,10 +34,10 @@ export function DeviceItem({ device, isCurrent, online, statusText, last, onPres
       aria-label={[name, thisDevice, model, statusText].filter(Boolean).join(', ')}
       onPress={() => onPress(device)}
       style={({ pressed }) => [
-        styles.row,
+        rowFrame.row,
         { borderBottomColor: line },
-        last && styles.last,
-        pressed && styles.pressed,
+        last && rowFrame.last,
+        pressed && rowFrame.pressed,
       ]}
     >
       <View style={styles.icon}>
@@ -80,16 +81,6 @@ function titlesOf(device: Device, fallback: string) {
 }
 
 const styles = StyleSheet.create({
-  row: {
-    minHeight: 68,
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 14,
-    paddingVertical: 12,
-    borderBottomWidth: StyleSheet.hairlineWidth,
-  },
-  last: { borderBottomWidth: 0 },
-  pressed: { opacity: 0.72 },
   icon: { width: 26, alignItems: 'center' },
   dot: {
     position: 'absolute',

@@ -9,6 +9,7 @@ import { SvgIcon } from '@/ui/SvgIcon';
 import { FONT_SCALE, Fonts, radius } from '@/ui/tokens';
 import { appLastOnlineAt, appStatusText, subscriptionStatusText } from './deviceActivity';
 import { deviceDisplayIcon, deviceDisplayName, deviceKind } from './deviceDisplay';
+import { rowFrame } from '@/ui/rowFrame';
 
 interface DeviceRowProps {
   device: Device;
@@ -30,7 +31,7 @@ export function DeviceRow({ device, isThisPhone, last, disabled, onRemove }: Dev
       ? subscriptionStatusText(device.lastSeenAt, t)
       : appStatusText(device.isOnline === true, appLastOnlineAt(device) ?? device.lastSeenAt, t);
   return (
-    <View style={[styles.row, { borderBottomColor: line }, last && styles.last]}>
+    <View style={[rowFrame.row, { borderBottomColor: line }, last && rowFrame.last]}>
       <SvgIcon name={deviceDisplayIcon(device)} size={22} color={inkSoft} />
       <View style={styles.texts}>
         <Text numberOfLines={1} maxFontSizeMultiplier={FONT_SCALE.row} style={[styles.name, { color: ink }]}>
@@ -62,15 +63,6 @@ export function DeviceRow({ device, isThisPhone, last, disabled, onRemove }: Dev
 }
 
 const styles = StyleSheet.create({
-  row: {
-    minHeight: 64,
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 12,
-    paddingVertical: 10,
-    borderBottomWidth: StyleSheet.hairlineWidth,
-  },
-  last: { borderBottomWidth: 0 },
   texts: { flex: 1, gap: 2 },
   name: { fontSize: 15, lineHeight: 20, fontWeight: '600', fontFamily: Fonts.bodyMedium },
   status: { fontSize: 13, lineHeight: 17 },

@@ -81,7 +81,8 @@ function useCopy(code: string) {
     triggerHaptic('selection');
     setCopied(true);
   };
-  return { isCopied, copy: () => void copy() };
+  // Where it can't be copied it can still be marked.
+  return { isCopied, copy: () => void copy().catch(() => undefined) };
 }
 
 const styles = StyleSheet.create({

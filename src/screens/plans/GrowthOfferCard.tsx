@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import type { GrowthOfferItem } from '@/api/commerceRecords';
-import { planPeriodName } from '@/commerce/planLabels';
+import { planPeriodName, termOf } from '@/commerce/planLabels';
 import { roubles } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Text } from '@/platform/text';
@@ -20,7 +20,7 @@ export function GrowthOfferCard({ offer, onPress }: { offer: GrowthOfferItem; on
   const { accentInk, ink, inkSoft } = useRedesignTokens();
   const { kind, periodId, amountRub, oldAmountRub, perMonthRub, discountPercent } = offer;
   const isAddon = kind === 'traffic_addon';
-  const isYear = periodId === 'year' || periodId === '12m';
+  const isYear = termOf(periodId) === 'year';
   const amount = roubles(amountRub);
   return (
     <CRCard accent padding={16} style={styles.card}>

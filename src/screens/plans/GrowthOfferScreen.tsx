@@ -11,6 +11,7 @@ import { useGrowthOffersQuery } from '@/queries/account';
 import { purchaseOrigin } from '@/screens/shared/purchaseOrigin';
 import { formatOfferCountdown } from '@/screens/shared/useFirstMonthOffer';
 import { useUpsellState } from '@/session/upsell';
+import { termOf } from '@/commerce/planLabels';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { parseValidDate } from '@/tools/dates';
 import { useTimeLeft } from '@/tools/useTimeLeft';
@@ -159,7 +160,7 @@ export function GrowthOfferScreen() {
 /** The checkout has a name of its own for an offer that isn't for a year. */
 function labelOf({ kind, periodId }: GrowthOfferItem): string | undefined {
   if (kind === 'traffic_addon') return 'growth.addonTitle';
-  return ['year', '12m'].includes(periodId) ? 'growth.yearForDevices' : undefined;
+  return termOf(periodId) === 'year' ? 'growth.yearForDevices' : undefined;
 }
 
 function LoadingOffer() {

@@ -1,14 +1,9 @@
 import type { CurrentPaidPlan, Plan, PlanPeriod } from '@/api/commerceRecords';
+import { termOf } from '@/commerce/planLabels';
 import type { FirstMonthOfferState } from '@/screens/shared/useFirstMonthOffer';
 
 export const TERMS = ['month', '3m', 'year'] as const;
 export type Term = (typeof TERMS)[number];
-
-/** Older price lists name these terms so. */
-const ALIASES = new Map<string, Term>([
-  ['1m', 'month'],
-  ['12m', 'year'],
-]);
 
 export function termFrom(id: string | undefined): Term | undefined {
   return TERMS.find((term) => term === id);
@@ -52,7 +47,7 @@ export function choosePlan(wish: Wish): PlanChoice | null {
   const { current, discount } = wish;
   const plans = listedPlans(wish.plans, wish.minDevices ?? 0);
   const terms = TERMS.filter((term) => plans.some((plan) => quoteFor(plan, term)));
-  const paidTerm = current ? (termFrom(current.period) ?? ALIASES.get(current.period)) : undefined;
+  const paidTerm = current ? termFrom(termOf(current.period)) : undefined;
   const wanted = wish.term ?? paidTerm ?? 'month';
   const term = terms.includes(wanted) ? wanted : terms[0];
   if (!term) return null;
@@ -86,7 +81,7 @@ const orderOf = ({ sortOrder, devices }: Plan) => sortOrder ?? devices;
 
 function quoteFor({ periods }: Plan, term: Term): PlanPeriod | undefined {
   const priced = periods.filter(({ amountRub }) => Number.isFinite(amountRub) && amountRub > 0);
-  return priced.find(({ id }) => id === term) ?? priced.find(({ id }) => ALIASES.get(id) === term);
+  return priced.find(({ id }) => id === term) ?? priced.find(({ id }) => termOf(id) === term);
 }
 
 function rowOf(plan: Plan, term: Term, discount: FirstMonthOfferState | null): PlanRow {

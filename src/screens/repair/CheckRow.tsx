@@ -4,6 +4,7 @@ import type { DiagnosticCheck } from '@/telemetry/selfTest';
 import { CRText } from '@/ui/CRText';
 import { useRedesignTokens } from '@/ui/redesign';
 import { TintedIcon } from './TintedIcon';
+import { rowFrame } from '@/ui/rowFrame';
 
 interface CheckRowProps {
   check: DiagnosticCheck;
@@ -19,7 +20,7 @@ export function CheckRow({ check, last }: CheckRowProps) {
   const found =
     id === 'server' && value ? `${value} ${t('common.ms')}` : t(`connectionRepair.status.${status}`);
   return (
-    <View accessible style={[styles.row, { borderBottomColor: line }, last && styles.last]}>
+    <View accessible style={[rowFrame.row, { borderBottomColor: line }, last && rowFrame.last]}>
       <TintedIcon status={status} />
       <View style={styles.texts}>
         <CRText tone="primary" strong style={styles.title}>
@@ -32,15 +33,6 @@ export function CheckRow({ check, last }: CheckRowProps) {
 }
 
 const styles = StyleSheet.create({
-  row: {
-    minHeight: 64,
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 14,
-    paddingVertical: 11,
-    borderBottomWidth: StyleSheet.hairlineWidth,
-  },
-  last: { borderBottomWidth: 0 },
   texts: { flex: 1 },
   title: { fontSize: 15 },
   value: { fontSize: 13, lineHeight: 18 },

@@ -3,6 +3,7 @@ import { Pressable } from '@/platform/pressable';
 import { Text } from '@/platform/text';
 import { useRedesignTokens } from '@/ui/redesign';
 import { FONT_SCALE, Fonts } from '@/ui/tokens';
+import { rowFrame } from '@/ui/rowFrame';
 
 interface ModeRowProps {
   label: string;
@@ -20,10 +21,10 @@ export function ModeRow({ label, sub, active, last = false, onPress }: ModeRowPr
       aria-checked={active}
       onPress={onPress}
       style={({ pressed }) => [
-        styles.row,
+        rowFrame.row,
         { borderBottomColor: line },
-        last && styles.last,
-        pressed && styles.pressed,
+        last && rowFrame.last,
+        pressed && rowFrame.pressed,
       ]}
     >
       <View
@@ -48,16 +49,6 @@ export function ModeRow({ label, sub, active, last = false, onPress }: ModeRowPr
 }
 
 const styles = StyleSheet.create({
-  row: {
-    minHeight: 64,
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 14,
-    paddingVertical: 12,
-    borderBottomWidth: StyleSheet.hairlineWidth,
-  },
-  last: { borderBottomWidth: 0 },
-  pressed: { opacity: 0.72 },
   circle: {
     width: 22,
     height: 22,
