@@ -1,5 +1,4 @@
 import type { BottomTabBarProps } from '@react-navigation/bottom-tabs';
-import { memo } from 'react';
 import { Animated, StyleSheet, View } from 'react-native';
 import { Pressable } from '@/platform/pressable';
 import { useSafeAreaInsets } from '@/platform/safeArea';
@@ -75,7 +74,7 @@ interface TabBarItemProps {
   onLongPress: () => void;
 }
 
-export const TabBarItem = memo(function TabBarItem(props: TabBarItemProps) {
+export function TabBarItem(props: TabBarItemProps) {
   const { label, focused, badge, reduceMotion } = props;
   const { theme } = useTheme();
   const focus = useSwitchedValue(focused, reduceMotion, { on: 180, off: 130 });
@@ -139,7 +138,7 @@ export const TabBarItem = memo(function TabBarItem(props: TabBarItemProps) {
       </Animated.View>
     </Pressable>
   );
-});
+}
 
 /** Moves to 1 and back; at once when motion is reduced. */
 function useSwitchedValue(isOn: boolean, reduced: boolean, duration: { on: number; off: number }) {

@@ -27,6 +27,7 @@ export function fade(
 /**
  * A number that follows the target. One that is there already isn't moved: an animation takes every frame of
  * its duration, also when nothing can be seen of it, and a screen that opens has better use for them.
+ * Not for components in `memo`: React 19.2 never gives their effect events a new target.
  */
 export function useFollowingValue(
   target: number,
