@@ -30,8 +30,12 @@ export function PrivacyNotice({ visible, ...answers }: PrivacyNoticeProps) {
   const { isPresent, opacity } = useFadingPresence(visible);
   if (!isPresent) return null;
   return (
-    <ModalWindow onRequestClose={() => undefined} label={t('privacyRelease.androidTitle')}>
-      <Animated.View style={[styles.fill, { opacity }]}>
+    <ModalWindow
+      onRequestClose={() => undefined}
+      label={t('privacyRelease.androidTitle')}
+      isLeaving={!visible}
+    >
+      <Animated.View style={[styles.fill, { opacity, pointerEvents: visible ? 'auto' : 'none' }]}>
         <NoticeArea {...answers} />
       </Animated.View>
     </ModalWindow>

@@ -150,8 +150,8 @@ export function HomeScreen() {
     if (answer === 'home.choosePlanToConnect') navigation.navigate('Plans');
   };
   const onToggle = () => {
-    // What the user must know has been said; a gate that broke leaves everything as it was.
-    pressToggle().catch(() => undefined);
+    // A gate that broke leaves everything as it was.
+    pressToggle().catch(() => setToast(t('common.tryLater')));
   };
 
   const { isMoving, onTopLayout } = useSteadyContent();

@@ -110,10 +110,13 @@ test('a press before the first catalogue is there waits for its location', async
     await new Promise((resolve) => setTimeout(resolve, 3000));
     return catalogueList;
   });
-  start(anyone, jest.fn());
+  const stop = start(anyone, jest.fn());
   const chosen = firstChoice();
+  await jest.advanceTimersByTimeAsync(1000);
+  stop();
+  start({ ...anyone, defaultPlace: 'nl' }, jest.fn());
   await jest.advanceTimersByTimeAsync(3000);
-  expect(await chosen).toBe(malmo);
+  expect(await chosen).toBe(amsterdam);
 });
 
 test('a catalogue that fails is reported, and the stored choice stays', async () => {

@@ -138,7 +138,11 @@ export function createLocationSelection(services: SelectionServices): LocationSe
   }
 
   async function firstChoice(): Promise<Location | null> {
-    await withTimeout(choosing, FIRST_CHOICE_LIMIT_MS, () => undefined);
+    const lastOne = async () => {
+      // What becomes known about the account meanwhile starts it anew.
+      for (let run: Promise<unknown> | null = null; run !== choosing; await run) run = choosing;
+    };
+    await withTimeout(lastOne(), FIRST_CHOICE_LIMIT_MS, () => undefined);
     return store.get().selected;
   }
 
