@@ -2,7 +2,14 @@ import type { Page } from 'playwright-core';
 import { onDevice, type Stage } from './device';
 
 /** What a user does on the home tab, for the journeys that begin there. */
-export const shows = (page: Page, text: string | RegExp) => page.getByText(text).first().waitFor();
+export async function shows(page: Page, text: string | RegExp): Promise<void> {
+  try {
+    await page.getByText(text).first().waitFor();
+  } catch {
+    const shown = await page.evaluate(() => document.body.innerText);
+    throw new Error(`${String(text)} never showed. The page reads:\n${shown}`);
+  }
+}
 /** The last one lies on top: a dialog's, not that of the page below it. */
 export const press = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).last().click();

@@ -1,9 +1,10 @@
-/** Journeys run in Node and drive a real browser; one after another, since each has the machine to itself. */
+/** Journeys run in Node and drive a real browser, a few at a time: each of them keeps more than one core busy. */
 module.exports = {
   rootDir: '..',
   roots: ['<rootDir>/e2e'],
   testEnvironment: 'node',
   testMatch: ['**/*.test.ts'],
+  setupFilesAfterEnv: ['<rootDir>/e2e/setup.ts'],
   moduleNameMapper: { '^@/(.*)$': '<rootDir>/src/$1' },
   testTimeout: 120_000,
   maxWorkers: 3,

@@ -6,6 +6,7 @@ beforeAll(async () => {
   stage = await Stage.set();
 });
 afterAll(() => stage.strike());
+beforeEach(() => stage.newPhone());
 
 test('without a mouse: Space connects, and a closed screen gives the focus back', async () => {
   const page = await readyPhone(stage);
