@@ -23,6 +23,13 @@ test('a rule of the user reaches the engine of a running tunnel, and is there af
   await page.getByRole('button', { name: 'Add' }).last().click();
   await shows(page, 'example.com · blocked');
 
+  // Leaving would lose it: the user is asked, once each time.
+  for (const keyPresses of [2, 1]) {
+    for (let press = 0; press < keyPresses; press++) await onDevice(page, (device) => device.back());
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click();
+    await page.getByRole('alertdialog').waitFor({ state: 'detached' });
+  }
+
   await page.getByRole('button', { name: 'Apply and reconnect' }).click();
   await page.getByRole('button', { name: 'Apply and reconnect' }).last().click();
   await shows(page, 'Rules applied');

@@ -1,11 +1,13 @@
 import { useLayoutEffect, useRef } from 'react';
 import { createStore, useStore } from '@/tools/store';
 import { appearance } from '../appearance';
+import { backKey } from '../backKey';
 import type { AlertButton, ShowAlert } from './types';
 
 export type { AlertButton, ShowAlert } from './types';
 
 interface PendingAlert {
+  id: number;
   title: string;
   message?: string;
   buttons: AlertButton[];
@@ -13,17 +15,18 @@ interface PendingAlert {
 
 /** Alerts wait for each other, as they do on a phone. */
 const queue = createStore<readonly PendingAlert[]>([]);
+let lastId = 0;
 
 export const showAlert: ShowAlert = (title, message, buttons) => {
   queue.set((waiting) => [
     ...waiting,
-    { title, message, buttons: buttons?.length ? buttons : [{ text: 'OK' }] },
+    { id: ++lastId, title, message, buttons: buttons?.length ? buttons : [{ text: 'OK' }] },
   ]);
 };
 
 export function AlertHost() {
   const [alert] = useStore(queue);
-  return alert ? <AlertDialog key={alert.title + alert.message} alert={alert} /> : null;
+  return alert ? <AlertDialog key={alert.id} alert={alert} /> : null;
 }
 
 function AlertDialog({ alert }: { alert: PendingAlert }) {
@@ -31,7 +34,12 @@ function AlertDialog({ alert }: { alert: PendingAlert }) {
   useLayoutEffect(() => {
     const element = dialog.current;
     element?.showModal();
-    return () => element?.close();
+    // As on a phone, only a button answers.
+    const release = backKey.subscribe(() => true);
+    return () => {
+      release();
+      element?.close();
+    };
   }, []);
   const colors = appearance.colorScheme() === 'dark' ? DARK : LIGHT;
   const answer = (button: AlertButton | undefined) => {

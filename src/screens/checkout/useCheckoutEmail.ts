@@ -3,7 +3,7 @@ import { useRef, useState } from 'react';
 import { apiService } from '@/api/apiService';
 import { storage } from '@/core/storage';
 import { useTranslation } from '@/i18n/useTranslation';
-import { givenEmail } from '@/screens/shared/givenEmail';
+import { givenEmail } from '@/screens/shared/keptTexts';
 import { normalizeEmail } from '@/screens/signIn/emailAddress';
 import { useAuth } from '@/session/useAuth';
 

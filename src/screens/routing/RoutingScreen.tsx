@@ -4,6 +4,7 @@ import { FlatList, StyleSheet } from 'react-native';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { storage } from '@/core/storage';
 import { useTranslation } from '@/i18n/useTranslation';
+import { showAlert } from '@/platform/alerts';
 import { Pressable } from '@/platform/pressable';
 import { syncRoutingRulesToNative } from '@/routing/overlay';
 import { loadRoutingPrefs, saveRoutingPrefs } from '@/routing/preferences';
@@ -25,6 +26,7 @@ import { ModeRow } from './ModeRow';
 import { createRoutingEditor, hasChanges } from './routingEditor';
 import { RuleRow } from './RuleRow';
 import { RuleSheet } from './RuleSheet';
+import { useUnsavedChanges } from './useUnsavedChanges';
 
 const newEditor = () =>
   createRoutingEditor({
@@ -50,10 +52,18 @@ export function RoutingScreen() {
   const { prefs, listCounts, isApplying, notice } = editing;
   const { defaultMode, useSubscriptionRouting, customRules } = prefs;
   const setMode = (mode: typeof defaultMode) => () => editor.edit({ defaultMode: mode });
-  const apply = (reconnect: boolean) => {
+  const apply = async (reconnect: boolean) => {
     setAsking(false);
-    void editor.apply({ reconnect });
+    const outcome = await editor.apply({ reconnect });
+    if (outcome?.type === 'error' && !navigation.isFocused()) showAlert(t(outcome.text));
+    return outcome?.type === 'success';
   };
+  const applyText = t(isConnected ? 'routing.applyReconnect' : 'routing.apply');
+  useUnsavedChanges(hasChanges(editing) && !isApplying, {
+    title: t('routing.reconnectTitle'),
+    action: applyText,
+    save: () => apply(isConnected),
+  });
   const listSummary = !useSubscriptionRouting
     ? t('routing.globalListOff')
     : listCounts
@@ -70,10 +80,10 @@ export function RoutingScreen() {
       }
       foot={
         <CRButton
-          title={t(isConnected ? 'routing.applyReconnect' : 'routing.apply')}
+          title={applyText}
           loading={isApplying}
           disabled={!hasChanges(editing)}
-          onPress={() => (isConnected ? setAsking(true) : apply(false))}
+          onPress={() => (isConnected ? setAsking(true) : void apply(false))}
         />
       }
       overlay={
@@ -85,7 +95,7 @@ export function RoutingScreen() {
             action={t('routing.applyReconnect')}
             busy={isApplying}
             onClose={() => setAsking(false)}
-            onConfirm={() => apply(true)}
+            onConfirm={() => void apply(true)}
           />
           <RuleSheet visible={isAdding} onClose={() => setAdding(false)} onAdd={editor.addRule} />
         </>

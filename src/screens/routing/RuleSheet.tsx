@@ -4,6 +4,7 @@ import { useTranslation } from '@/i18n/useTranslation';
 import type { RuleMatch } from '@/routing/overlayTypes';
 import type { CustomRule } from '@/routing/preferences';
 import { parseRuleEntry } from '@/routing/ruleEntry';
+import { unfinishedRule } from '@/screens/shared/keptTexts';
 import { AdaptiveModal } from '@/ui/AdaptiveModal';
 import { CRButton } from '@/ui/CRButton';
 import { CRTextField } from '@/ui/CRTextField';
@@ -17,13 +18,18 @@ interface RuleSheetProps {
   onAdd: (match: RuleMatch, mode: CustomRule['mode']) => void;
 }
 
-/** Keeps the text when it is closed without adding, and the mode always. */
+/** Keeps the text until it is added, also when the screen closes, and the mode while the screen is open. */
 export function RuleSheet({ visible, onClose, onAdd }: RuleSheetProps) {
   const { t } = useTranslation();
-  const [text, setText] = useState('');
+  const [text, setText] = useState(unfinishedRule.get);
   const [mode, setMode] = useState<CustomRule['mode']>('force');
   const [isRefused, setRefused] = useState(false);
 
+  const type = (next: string) => {
+    setRefused(false);
+    setText(next);
+    unfinishedRule.set(next);
+  };
   const close = () => {
     setRefused(false);
     onClose();
@@ -35,8 +41,8 @@ export function RuleSheet({ visible, onClose, onAdd }: RuleSheetProps) {
       return;
     }
     onAdd(match, mode);
-    setText('');
-    close();
+    type('');
+    onClose();
   };
 
   return (
@@ -51,10 +57,7 @@ export function RuleSheet({ visible, onClose, onAdd }: RuleSheetProps) {
         <CRTitle size="sm">{t('routing.addEntryTitle')}</CRTitle>
         <CRTextField
           value={text}
-          onChangeText={(next) => {
-            setRefused(false);
-            setText(next);
-          }}
+          onChangeText={type}
           aria-label={t('routing.addEntryTitle')}
           placeholder="example.com, 192.0.2.0/24"
           keyboardType="url"

@@ -1,4 +1,4 @@
-import { fireEvent, screen, userEvent } from '@testing-library/react-native';
+import { act, fireEvent, screen, userEvent } from '@testing-library/react-native';
 import { Alert, NativeModules } from 'react-native';
 import { simulated } from '@/platform/testing';
 import { account, renderScreen } from '../testScreen';
@@ -47,4 +47,17 @@ test('a refused save says why and keeps the choice', async () => {
   expect(screen.getByRole('checkbox', { name: 'Taxi' })).toBeChecked();
   await save();
   expect(await excluded()).toContain('org.example.taxi');
+});
+
+test('whoever leaves with a choice that is not saved is asked about it', async () => {
+  const alert = jest.spyOn(Alert, 'alert').mockImplementation(() => undefined);
+  const { route, goBack } = await open();
+  await user.press(screen.getByRole('checkbox', { name: 'Taxi' }));
+  await goBack();
+  expect(route()?.name).toBe('SplitTunnel');
+  const [title, , buttons] = alert.mock.calls[0]!;
+  expect(title).toBe('App exclusions');
+  await act(async () => buttons!.find(({ text }) => text === 'Save')!.onPress!());
+  expect(await excluded()).toContain('org.example.taxi');
+  expect(route()?.name).toBe('About');
 });

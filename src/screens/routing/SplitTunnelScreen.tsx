@@ -14,6 +14,7 @@ import { LoadFailure } from '@/ui/LoadFailure';
 import { SearchBox } from '@/ui/SearchBox';
 import { AppRow } from './AppRow';
 import { createSplitTunnel, findApps, isChanged } from './splitTunnel';
+import { useUnsavedChanges } from './useUnsavedChanges';
 
 /** Which applications connect past the tunnel, from the next connect on. */
 export function SplitTunnelScreen() {
@@ -28,8 +29,16 @@ export function SplitTunnelScreen() {
   const save = async () => {
     const problem = await choice.save();
     if (problem) showAlert(t('splitTunnel.saveFailedTitle'), problem.message || t(problem.key));
-    else if (navigation.isFocused()) navigation.goBack();
+    return !problem;
   };
+  const saveAndClose = async () => {
+    if ((await save()) && navigation.isFocused()) navigation.goBack();
+  };
+  useUnsavedChanges(isChanged(chosen) && !chosen.isSaving, {
+    title: t('splitTunnel.title'),
+    action: t('splitTunnel.save'),
+    save,
+  });
 
   return (
     <CRListScreen
@@ -42,7 +51,11 @@ export function SplitTunnelScreen() {
       }
       foot={
         isChanged(chosen) ? (
-          <CRButton title={t('splitTunnel.save')} loading={chosen.isSaving} onPress={() => void save()} />
+          <CRButton
+            title={t('splitTunnel.save')}
+            loading={chosen.isSaving}
+            onPress={() => void saveAndClose()}
+          />
         ) : null
       }
     >

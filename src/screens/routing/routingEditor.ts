@@ -78,11 +78,13 @@ export function createRoutingEditor(services: RoutingEditorServices) {
     edit({ customRules: store.get().prefs.customRules.filter((each) => each !== rule) });
   }
 
-  /** A running tunnel takes the rules only when it starts anew. */
-  async function apply({ reconnect }: { reconnect: boolean }): Promise<void> {
-    if (store.get().isApplying || !hasChanges(store.get())) return;
+  /** A running tunnel takes the rules only when it starts anew. Gives the new notice; null when there is nothing to do. */
+  async function apply({ reconnect }: { reconnect: boolean }): Promise<Editing['notice']> {
+    if (store.get().isApplying || !hasChanges(store.get())) return null;
     set({ isApplying: true, notice: null });
-    set({ notice: await applyNow(reconnect), isApplying: false });
+    const notice = await applyNow(reconnect);
+    set({ notice, isApplying: false });
+    return notice;
   }
 
   async function applyNow(reconnect: boolean): Promise<Editing['notice']> {

@@ -4,7 +4,7 @@ import { apiService } from '@/api/apiService';
 import { storage } from '@/core/storage';
 import { emailLoginErrorKey, isTransportFailure } from '@/session/signInErrors';
 import { useAuth } from '@/session/useAuth';
-import { givenEmail } from '@/screens/shared/givenEmail';
+import { givenEmail } from '@/screens/shared/keptTexts';
 import { isValidEmail, normalizeEmail } from './emailAddress';
 import { useAppleSignIn } from './useAppleSignIn';
 import { useSessionEntry } from './useSessionEntry';

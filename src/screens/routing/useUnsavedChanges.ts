@@ -1,0 +1,28 @@
+import { useNavigation, usePreventRemove } from '@react-navigation/native';
+import { useTranslation } from '@/i18n/useTranslation';
+import { showAlert } from '@/platform/alerts';
+
+interface Question {
+  title: string;
+  /** What the button says that keeps the changes. */
+  action: string;
+  /** False when they could not be kept: then the screen stays, with its changes. */
+  save: () => Promise<boolean>;
+}
+
+/** Whoever leaves the screen is asked what becomes of changes that were only made on it. */
+export function useUnsavedChanges(hasChanges: boolean, { title, action, save }: Question): void {
+  const { t } = useTranslation();
+  const navigation = useNavigation();
+  usePreventRemove(hasChanges, ({ data }) => {
+    const leave = () => navigation.dispatch(data.action);
+    const saveAndLeave = async () => {
+      if ((await save()) && navigation.isFocused()) leave();
+    };
+    showAlert(title, undefined, [
+      { text: t('common.cancel'), style: 'cancel' },
+      { text: t('common.no'), style: 'destructive', onPress: leave },
+      { text: action, onPress: () => void saveAndLeave() },
+    ]);
+  });
+}
