@@ -1,7 +1,7 @@
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { saveOfflineSession } from '@/core/offlineSession';
 import type { Subscription } from '@/core/records';
-import { storage } from '@/core/storage';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { place } from '@/core/testing';
 import { setNetwork } from '@/platform/simulated/world';
 import { chooseLocation, resolveLocationForUri } from './locations';
@@ -12,12 +12,12 @@ const mobile = place('se-lte', 'SE', { ping: 10, isLte: true });
 const berlin = place('7', 'DE', { ping: 20 });
 const choose = (requested = berlin) => chooseLocation(requested, new AbortController().signal);
 
-beforeEach(() => {
+/** On disk only, as after a start. */
+beforeEach(async () => {
+  await subscriptionCache.clearCache();
   const known = [stockholm, malmo, mobile, berlin];
-  jest.spyOn(subscriptionCache, 'getLocationsCachedSync').mockReturnValue(known);
-  jest.spyOn(subscriptionCache, 'primeDiskCache').mockResolvedValue(undefined as never);
+  await storage.setString(APP_STORAGE_KEYS.locationsCache, JSON.stringify(known));
 });
-afterEach(() => jest.restoreAllMocks());
 
 test('a free account connects to its own place, whoever asks for another', async () => {
   expect((await choose())?.id).toBe('7');

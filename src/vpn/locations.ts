@@ -2,7 +2,7 @@ import { areOthersLocked, defaultPlaceOf, isAtPlace } from '@/catalogue/defaultP
 import { loadOfflineSession } from '@/core/offlineSession';
 import { resolveSubscriptionAccess } from '@/core/subscription';
 import { networkState } from '@/platform/network';
-import { isSameCountry, lowestPing, preferRegular } from '@/servers/pings';
+import { isSameCountry, lowestPing } from '@/servers/pings';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import type { Location } from '@/core/records';
 import { storage } from '@/core/storage';
@@ -17,35 +17,46 @@ export async function chooseLocation(
   signal: AbortSignal,
 ): Promise<Location | null> {
   try {
-    const known = subscriptionCache.getLocationsCachedSync();
+    const known = await untilAborted(storedLocations(), signal);
     const isListed = known.length === 0 || known.some(({ id }) => id === requested?.id);
     const wanted =
       requested && isListed
         ? requested
         : ((await untilAborted(subscriptionCache.bestLocation({ forcePing: false }), signal)) ?? requested);
-    const open = await untilAborted(withinAccount(wanted, known), signal);
-    return await untilAborted(withinNetwork(open, known), signal);
+    const open = await untilAborted(withinAccount(wanted), signal);
+    return await untilAborted(withinNetwork(open), signal);
   } catch {
     return requested;
   }
 }
 
-/** A free account has its own place, as the list of locations shows it. */
-async function withinAccount(wanted: Location | null, known: Location[]): Promise<Location | null> {
+/** The catalogue without a wait for the network. */
+export async function storedLocations(): Promise<Location[]> {
+  if (subscriptionCache.getLocationsCachedSync().length === 0) await subscriptionCache.primeDiskCache();
+  return subscriptionCache.getLocationsCachedSync();
+}
+
+/** What the account may use: a free one has its own place, as the list of locations shows it. */
+export async function openToAccount(locations: Location[]): Promise<Location[]> {
   const subscription = (await loadOfflineSession())?.subscription ?? null;
+  if (!areOthersLocked(resolveSubscriptionAccess(subscription))) return locations;
   const place = defaultPlaceOf(subscription);
-  if (!wanted || !areOthersLocked(resolveSubscriptionAccess(subscription)) || isAtPlace(wanted, place)) {
-    return wanted;
-  }
-  const open = known.filter((location) => location.isAvailable !== false && isAtPlace(location, place));
-  return lowestPing(preferRegular(open)) ?? wanted;
+  const open = locations.filter((location) => isAtPlace(location, place));
+  return open.length > 0 ? open : locations;
+}
+
+async function withinAccount(wanted: Location | null): Promise<Location | null> {
+  const open = await openToAccount(subscriptionCache.getLocationsCachedSync());
+  if (!wanted || open.some(({ id }) => id === wanted.id)) return wanted;
+  return lowestPing(await subscriptionCache.getEligibleLocationsForCurrentNetwork(open)) ?? wanted;
 }
 
 /** Servers for cellular networks answer there only: elsewhere a regular one of their country stands in. */
-async function withinNetwork(wanted: Location | null, known: Location[]): Promise<Location | null> {
+async function withinNetwork(wanted: Location | null): Promise<Location | null> {
   if (!wanted?.isLte) return wanted;
   const network = await networkState.fetch().catch(() => null);
   if (network?.type !== 'wifi' && network?.type !== 'ethernet') return wanted;
+  const known = await openToAccount(subscriptionCache.getLocationsCachedSync());
   const regular = known.filter(
     (location) => !location.isLte && location.isAvailable !== false && isSameCountry(location, wanted),
   );
@@ -70,10 +81,9 @@ export function pickSameCountryFallback(
 export async function resolveLocationForUri(uri: string): Promise<Location | null> {
   try {
     const uriById = await storage.getVlessUriById();
-    await subscriptionCache.primeDiskCache();
     // Several ids may have the address, and only one of them be listed.
     const isThere = ({ id }: Location) => Object.hasOwn(uriById, id) && uriById[id] === uri;
-    return subscriptionCache.getLocationsCachedSync().find(isThere) ?? null;
+    return (await storedLocations()).find(isThere) ?? null;
   } catch {
     return null;
   }

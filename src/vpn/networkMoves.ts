@@ -7,6 +7,7 @@ import type { Location } from '@/core/records';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { withTimeout } from '@/tools/withTimeout';
 import { VPNNativeModule } from './nativeBridge';
+import { openToAccount } from './locations';
 import { announceMove } from './networkMoveNotice';
 import { vpnMachine } from './vpnMachine';
 
@@ -201,7 +202,8 @@ async function bestCellularLocation(current: Location, excludedId?: string): Pro
   return lowestPing(measured.filter(({ isLte }) => isLte)) ?? lowestPing(measured);
 }
 
+/** Of those that the account may use: without one for the new network, the tunnel stays where it is. */
 async function sameCountryLocations(current: Location): Promise<Location[]> {
   const locations = await subscriptionCache.getLocations(false).catch(() => []);
-  return locations.filter((location) => location.isAvailable !== false && isSameCountry(location, current));
+  return (await openToAccount(locations)).filter((location) => location.isAvailable !== false && isSameCountry(location, current));
 }

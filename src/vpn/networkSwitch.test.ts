@@ -1,6 +1,7 @@
 import { apiService } from '@/api/apiService';
 import { connectAnalytics } from '@/core/analyticsPort';
-import type { Location } from '@/core/records';
+import { saveOfflineSession } from '@/core/offlineSession';
+import type { Location, Subscription } from '@/core/records';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { simulated } from '@/platform/testing';
 import { registerNetworkSwitchWatcher } from './networkSwitch';
@@ -133,6 +134,19 @@ describe('on a cellular network', () => {
     await change('cellular');
     expect(decisions().map(([, why]) => why)).toEqual([reason]);
     expect(usedLocation()).toBe(expected);
+  });
+
+  it.each([
+    ['berlin', 'berlin'],
+    ['de', 'mobile'],
+  ])('keeps a free account within its place "%s"', async (defaultLocationId, expected) => {
+    const subscription = { id: '1', status: 'free', canConnect: true, defaultLocationId } as Subscription;
+    await saveOfflineSession({ subscription });
+    await watchFrom(berlin);
+    vpn.setHostDead(hostOf(berlin));
+    await change('cellular');
+    expect(usedLocation()).toBe(expected);
+    expect(vpnMachine.getSnapshot().state).toBe('connected');
   });
 
   it('does nothing when switched off', async () => {

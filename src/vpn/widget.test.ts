@@ -1,3 +1,5 @@
+import { saveOfflineSession } from '@/core/offlineSession';
+import type { Subscription } from '@/core/records';
 import { storage } from '@/core/storage';
 import { i18n } from '@/i18n/i18n';
 import { simulated } from '@/platform/testing';
@@ -6,6 +8,7 @@ import { vpnMachine } from './vpnMachine';
 import {
   buildWidgetLocations,
   installWidgetSnapshotSync,
+  offeredLocations,
   resolveWidgetLanguage,
   syncWidgetSnapshot,
 } from './widget';
@@ -50,6 +53,14 @@ it('repeats a failed update once, and before a later one', async () => {
   await Promise.all([syncWidgetSnapshot({ streakDays: 1 }), syncWidgetSnapshot({ streakDays: 2 })]);
   expect(background.widget()).toEqual({ streakDays: 2, language: 'en' });
   expect(updates()).toBe(3);
+});
+
+it('offers a free account only its own place', async () => {
+  await prepareConnection([berlin, paris]);
+  const subscription = { id: '1', status: 'free', canConnect: true, defaultLocationId: 'FR' } as Subscription;
+  await saveOfflineSession({ subscription });
+  expect(await offeredLocations()).toMatchObject([{ id: 'paris' }]);
+  await endConnection();
 });
 
 describe('in step with the connection', () => {

@@ -8,6 +8,7 @@ import { withTimeout } from '@/tools/withTimeout';
 import { i18n } from '@/i18n/i18n';
 import { appearance } from '@/platform/appearance';
 import { WidgetBridgeNativeModule, type WidgetLocation, type WidgetSnapshot } from '@/platform/widgetBridge';
+import { openToAccount, storedLocations } from './locations';
 import { resolveAuthoritativeSessionStartedAt } from './sessionClock';
 import { ignoreFailure } from './steps';
 import type { VPNSnapshot } from './types';
@@ -61,12 +62,11 @@ export function buildWidgetLocations(
   }));
 }
 
-/** The catalogue for whoever can't wait for the network unless there is nothing else. */
-export async function knownLocations(): Promise<Location[]> {
+/** What the account may use; waits for the network only where there is nothing else. */
+export async function offeredLocations(): Promise<Location[]> {
   try {
-    await subscriptionCache.primeDiskCache();
-    const locations = subscriptionCache.getLocationsCachedSync();
-    return locations.length > 0 ? locations : await subscriptionCache.getLocations(false);
+    const stored = await storedLocations();
+    return await openToAccount(stored.length > 0 ? stored : await subscriptionCache.getLocations(false));
   } catch {
     return [];
   }
@@ -94,7 +94,7 @@ export function installWidgetSnapshotSync(): () => void {
     if (mine !== newest || key === pushedKey) return;
 
     const [locations, streakDays, theme] = await Promise.all([
-      knownLocations(),
+      offeredLocations(),
       readStreakDays(),
       readTheme(),
     ]);

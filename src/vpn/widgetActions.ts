@@ -7,7 +7,7 @@ import { BackgroundSyncNativeModule } from '@/platform/backgroundSync';
 import { isVpnSessionAllowed } from './gates';
 import { ignoreFailure } from './steps';
 import { vpnMachine } from './vpnMachine';
-import { isAutomaticMode, knownLocations } from './widget';
+import { isAutomaticMode, offeredLocations } from './widget';
 
 export interface WidgetVpnAction {
   action: 'connect' | 'disconnect';
@@ -95,7 +95,7 @@ async function connectTo(locationId: string | undefined, isOvertaken: () => bool
     await storage.setString(APP_STORAGE_KEYS.smartLocationMode, mode).catch(() => undefined);
   }
   const targetId = locationId && locationId !== 'auto' ? locationId : await selectedLocationId();
-  const target = targetId ? (await knownLocations()).find(({ id }) => id === targetId) : undefined;
+  const target = targetId ? (await offeredLocations()).find(({ id }) => id === targetId) : undefined;
   if (isOvertaken()) return;
   if (target) ignoreFailure(storage.setSelectedLocation(target));
   await vpnMachine.connect(target);

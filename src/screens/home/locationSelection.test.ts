@@ -151,6 +151,9 @@ describe('taking up what others have stored', () => {
     takeUp();
     await settle();
     expect(selectedId()).toBe('se-2');
+    takeUp('nl-1');
+    await settle();
+    expect(selectedId()).toBe('se-2');
   });
 
   test('the location of a link ends automatic mode, once', async () => {

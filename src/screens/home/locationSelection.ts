@@ -173,7 +173,7 @@ export function createLocationSelection(services: SelectionServices): LocationSe
     const id = requestedId ?? waitingId;
     if (!id) return;
     const requested = (await catalogue.getLocations()).find((location) => location.id === id);
-    if (!requested || isDropped()) return;
+    if (!requested || !isOpen(requested) || isDropped()) return;
     setAutomatic(false);
     select(requested);
     lastServerId = requested.id;

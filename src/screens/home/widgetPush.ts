@@ -1,10 +1,9 @@
 import { getLocationTitle } from '@/servers/countries';
-import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import type { Location } from '@/core/records';
 import { i18n } from '@/i18n/i18n';
 import { resolveAuthoritativeSessionStartedAt } from '@/vpn/sessionClock';
 import { vpnMachine } from '@/vpn/vpnMachine';
-import { buildWidgetLocations, syncWidgetSnapshot } from '@/vpn/widget';
+import { buildWidgetLocations, offeredLocations, syncWidgetSnapshot } from '@/vpn/widget';
 
 interface ShownOnHome {
   isConnected: boolean;
@@ -18,14 +17,12 @@ export async function pushSnapshot(shown: ShownOnHome): Promise<void> {
   const { isConnected, isAutomatic, streakDays } = shown;
   const { connectedAt } = vpnMachine.getSnapshot().context;
   const location = isAutomatic ? null : shown.location;
-  const cached = subscriptionCache.getLocationsCachedSync();
-  const locations = cached.length > 0 ? cached : await subscriptionCache.getLocations(false).catch(() => []);
   await syncWidgetSnapshot({
     isConnected,
     locationId: isAutomatic ? 'auto' : (location?.id ?? null),
     locationLabel: isAutomatic ? i18n.t('common.auto') : location && getLocationTitle(location),
     streakDays,
     sessionStartedAt: isConnected ? await resolveAuthoritativeSessionStartedAt(connectedAt) : null,
-    widgetLocations: buildWidgetLocations(locations, location?.id ?? null),
+    widgetLocations: buildWidgetLocations(await offeredLocations(), location?.id ?? null),
   });
 }
