@@ -205,5 +205,7 @@ async function bestCellularLocation(current: Location, excludedId?: string): Pro
 /** Of those that the account may use: without one for the new network, the tunnel stays where it is. */
 async function sameCountryLocations(current: Location): Promise<Location[]> {
   const locations = await subscriptionCache.getLocations(false).catch(() => []);
-  return (await openToAccount(locations)).filter((location) => location.isAvailable !== false && isSameCountry(location, current));
+  return (await openToAccount(locations)).filter(
+    (location) => location.isAvailable !== false && isSameCountry(location, current),
+  );
 }

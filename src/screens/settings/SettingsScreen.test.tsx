@@ -1,6 +1,7 @@
 import { act, screen, userEvent } from '@testing-library/react-native';
 import { Alert, type AlertButton } from 'react-native';
 import { apiService } from '@/api/apiService';
+import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { APP_STORE_URL } from '@/core/config';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { place } from '@/core/testing';
@@ -78,8 +79,14 @@ test('the server row names the choice; without one it asks for it', async () => 
   first.unmount();
   await storage.setSelectedLocation(place('nl-1', 'NL', { name: '' }));
   await storage.setString(APP_STORAGE_KEYS.smartLocationMode, 'true');
-  await open();
+  const onPlan = await open();
   screen.getByText('Auto · Netherlands');
+  onPlan.unmount();
+  jest
+    .spyOn(subscriptionCache, 'getLocationsCachedSync')
+    .mockReturnValue([place('se-1', 'SE', { name: '' })]);
+  await open(account({ status: 'free', isActive: false }));
+  screen.getByText('Sweden');
 });
 
 test('a choice about analytics that can not be stored shows what is in force', async () => {

@@ -1,6 +1,6 @@
 import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
-import { defaultPlaceOf, isAtPlace } from '@/catalogue/defaultPlace';
+import { areOthersLocked, defaultPlaceOf, isAtPlace } from '@/catalogue/defaultPlace';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import type { Location } from '@/core/records';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
@@ -15,13 +15,13 @@ import { useVpnSession } from '@/vpn/useVpn';
 export function useServerChoice(t: Translate) {
   const { isConnected, location } = useVpnSession();
   const { subscription } = useAuth();
-  const { isFreeTier } = useUpsellState().access;
+  const othersLocked = areOthersLocked(useUpsellState().access);
   const place = defaultPlaceOf(subscription);
   const [choice, setChoice] = useState<Choice>({ chosen: null, isAutomatic: false });
   useFocusEffect(
     useCallback(() => {
       let isShown = true;
-      readChoice(place, isFreeTier).then(
+      readChoice(place, othersLocked).then(
         (read) => {
           if (isShown) setChoice(read);
         },
@@ -30,7 +30,7 @@ export function useServerChoice(t: Translate) {
       return () => {
         isShown = false;
       };
-    }, [place, isFreeTier]),
+    }, [place, othersLocked]),
   );
   const named = resolvePresentedLocation(isConnected, location, choice.chosen);
   return { chosenId: choice.chosen?.id, text: serverText(named, choice.isAutomatic, t) };
@@ -41,15 +41,17 @@ interface Choice {
   isAutomatic: boolean;
 }
 
-async function readChoice(place: string, isFreeTier: boolean): Promise<Choice> {
+async function readChoice(place: string, othersLocked: boolean): Promise<Choice> {
   const [stored, automatic] = await Promise.all([
     storage.getSelectedLocation(),
     storage.getString(APP_STORAGE_KEYS.smartLocationMode),
   ]);
-  const isAutomatic = automatic === 'true';
-  if (stored?.id) return { chosen: stored, isAutomatic };
+  const isOpen = (location: Location) => !othersLocked || isAtPlace(location, place);
+  // What was chosen on a plan waits until there is one again.
+  const isAutomatic = automatic === 'true' && !othersLocked;
+  if (stored?.id && isOpen(stored)) return { chosen: stored, isAutomatic };
   const all = subscriptionCache.getLocationsCachedSync();
-  const open = isFreeTier ? all.filter((each) => isAtPlace(each, place)) : all;
+  const open = all.filter(isOpen);
   return { chosen: selectInitialLocation(open.length > 0 ? open : all, null, place), isAutomatic };
 }
 
