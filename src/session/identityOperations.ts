@@ -1,13 +1,24 @@
 import { apiService } from '@/api/apiService';
-import { newOperationKey } from '@/core/accessOperations';
+import { createAccessOperationJournal, newOperationKey, operationStoreKey } from '@/core/accessOperations';
 import { accessOperationScope, protectedOperationStorage } from '@/core/operationScope';
 import { createIdentityOperationJournal, identityStoreKey } from './identityJournal';
 
+const services = {
+  scope: accessOperationScope,
+  send: apiService.accessOperationRequest,
+  newKey: newOperationKey,
+};
+
 /** The journal of this installation. A sign-out keeps it: the next sign-in finds out what became of the request. */
 export const identityOperations = createIdentityOperationJournal({
-  scope: accessOperationScope,
+  ...services,
   ...protectedOperationStorage(identityStoreKey),
-  send: apiService.accessOperationRequest,
   enabled: apiService.accountIdentitiesSupported,
-  newKey: newOperationKey,
+});
+
+/** The same for replaced accesses, in an entry of its own. */
+export const accessOperations = createAccessOperationJournal({
+  ...services,
+  ...protectedOperationStorage(operationStoreKey),
+  enabled: apiService.accessOperationSupported,
 });

@@ -97,7 +97,7 @@ export function AccountDeletionScreen() {
           onRetry={() => void refetch()}
         />
       )}
-      {hasFailed && !isMember && status ? (
+      {hasFailed && (status || isMember) ? (
         <View role="alert" aria-live="polite">
           <CRText tone="danger">{t('accountDeletion.error')}</CRText>
         </View>

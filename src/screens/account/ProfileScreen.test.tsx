@@ -51,6 +51,15 @@ test('an owner takes another name; a failure keeps what was typed', async () => 
   expect(session.store.get().user).toMatchObject({ name: 'Ann Lee', email: 'owner@corvath.example' });
 });
 
+test('the devices of another account are counted anew, also when a sign-in method brought it', async () => {
+  const { session } = await openAsOwner();
+  const counts = () =>
+    backend.state.requests.filter(({ method, path }) => `${method} ${path}` === 'GET /devices/');
+  await waitFor(() => expect(counts()).toHaveLength(1));
+  await act(async () => session.set({ user: { id: '77', name: 'Ann' } }));
+  await waitFor(() => expect(counts()).toHaveLength(2));
+});
+
 test('a name saved for one account never reaches the next', async () => {
   const { user, updateUser } = account({}, { updateUser: jest.fn() });
   let answer = (_: ApiResult) => {};
@@ -93,6 +102,7 @@ test('while the account is being read nothing says that its access has ended', a
   });
   expect(screen.queryByText(/ended|No active access/)).toBeNull();
   expect(screen.queryByText(LOADING_USER.name!)).toBeNull();
+  screen.getByText('...'); // devices
   await act(async () => session.set({ initialSubscriptionSyncPending: false, subscription: null }));
   screen.getByText('No active access');
 });

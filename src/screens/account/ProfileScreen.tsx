@@ -10,6 +10,7 @@ import { AccountLogoutDialog } from '@/screens/shared/LogoutConfirmation';
 import { useTelegramWay } from '@/screens/signIn/useTelegramWay';
 import { isPlaceholderSubscription, isPlaceholderUser } from '@/session/placeholders';
 import { useAuth } from '@/session/useAuth';
+import { useStore } from '@/tools/store';
 import { CRButton } from '@/ui/CRButton';
 import { CRCard } from '@/ui/CRCard';
 import { CREyebrow } from '@/ui/CREyebrow';
@@ -51,14 +52,16 @@ export function ProfileScreen() {
   const isMember = userRole === 'child';
   const isGuestView = isGuestMode || shouldShowGuestTrialUi(user, subscription);
 
-  const { deviceCount, isRefreshing, pullToRefresh } = useProfileRefresh();
+  const { deviceCount, isRefreshing, pullToRefresh } = useProfileRefresh(user?.id, subscription);
   const telegram = useTelegramWay(true);
   const [notice, setNotice] = useState<{ type: 'success' | 'error'; textKey: string } | null>(null);
   const renewal = useRenewal((type, textKey) => setNotice({ type, textKey }));
+  const { saving: isRenewalChanging } = useStore(renewal);
   const [isLeaving, setLeaving] = useState(false);
   const [isShowingIdentities, setShowingIdentities] = useState(false);
   const [isShowingMethod, setShowingMethod] = useState(false);
   const showPaymentMethod = () => setShowingMethod(true);
+  const spinner = <ActivityIndicator size="small" color={inkSoft} />;
 
   const access = describeAccess(subscription, t);
   const isFreeTier = subscription?.status === 'free';
@@ -76,6 +79,7 @@ export function ProfileScreen() {
     <CRTabScreen
       eyebrow={t('profile.eyebrow')}
       title={t('profile.title')}
+      keyboardAware
       refreshControl={<CRRefreshControl refreshing={isRefreshing} onRefresh={pullToRefresh} />}
       overlay={
         <>
@@ -164,7 +168,7 @@ export function ProfileScreen() {
             },
             !isFreeTier &&
               subscription !== null && {
-                icon: 'refresh-cw',
+                icon: 'calendar',
                 label: t('profile.autoRenew'),
                 value: subscription.appleSubscriptionActive
                   ? t('storekit.title')
@@ -176,6 +180,7 @@ export function ProfileScreen() {
                     userRole === 'guest' && subscription.autoRenew
                     ? saveAccount
                     : undefined,
+                right: isRenewalChanging ? spinner : undefined,
               },
             !isFreeTier &&
               choosePlan !== undefined && {
@@ -210,7 +215,7 @@ export function ProfileScreen() {
               label: t('profile.telegram'),
               value: user?.telegramId || t('profile.notLinked'),
               onPress: user?.telegramId || isMember ? undefined : telegram.start,
-              right: telegram.busy ? <ActivityIndicator size="small" color={inkSoft} /> : undefined,
+              right: telegram.busy ? spinner : undefined,
             },
             isOwner &&
               !isFreeTier && {

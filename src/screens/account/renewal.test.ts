@@ -32,7 +32,7 @@ function setUp({ account = renewing as Subscription, offered = null as unknown }
   let lastRead = account;
   const renewal = createRenewal({
     api: {
-      getRenewalRetentionOffer: async () => ({ success: true, data: offered }) as never,
+      getRenewalRetentionOffer: async () => ({ success: true, data: await offered }) as never,
       updateSubscription: async (...sent: unknown[]) => {
         world.sent.push(sent);
         return (await world.answer()) as never;
@@ -75,6 +75,15 @@ test('the dialog takes a reason, and keeping sends nothing', async () => {
   expect(renewal.get()).toMatchObject({ visible: false, reason: null });
   expect(world.sent).toEqual([]);
   expect(world.tracked.at(-1)).toEqual(['auto_renew_cancel_kept', { reason: 'speed' }]);
+});
+
+test('a service that keeps silent about an offer does not keep anybody from cancelling', async () => {
+  jest.useFakeTimers();
+  const { renewal } = setUp({ offered: new Promise(() => {}) });
+  void renewal.toggle(renewing);
+  await jest.advanceTimersByTimeAsync(8000);
+  jest.useRealTimers();
+  expect(renewal.get()).toMatchObject({ visible: true, offer: null, saving: false });
 });
 
 test('the offer is accepted with the revision that it was made for', async () => {

@@ -3,6 +3,7 @@ import type { RenewalChange } from '@/api/endpoints/subscription';
 import type { RenewalRetentionOffer, Subscription } from '@/core/records';
 import type { SessionActions } from '@/session/types';
 import { createStore } from '@/tools/store';
+import { withTimeout } from '@/tools/withTimeout';
 
 export const RETENTION_REASONS = {
   expensive: 'profile.retentionReasonExpensive',
@@ -39,6 +40,8 @@ export interface RenewalServices extends Pick<
 
 const CLOSED: RenewalState = { visible: false, offer: null, reason: null, saving: false, errorKey: null };
 const FAILED = 'profile.autoRenewUpdateFailed';
+/** A slow service may delay the dialog by this much. */
+const OFFER_WAIT_MS = 8000;
 
 /** Switches the automatic renewal, after one offer to keep it. Made for one session: a late answer changes nothing. */
 export function createRenewal(services: RenewalServices) {
@@ -104,7 +107,9 @@ export function createRenewal(services: RenewalServices) {
       const isCurrent = services.sameSession();
       state.set({ ...CLOSED, saving: true });
       // An offer is never a condition for cancelling.
-      const answer = await api.getRenewalRetentionOffer().catch(() => null);
+      const answer = await withTimeout(api.getRenewalRetentionOffer(), OFFER_WAIT_MS, () => null).catch(
+        () => null,
+      );
       if (isCurrent())
         state.set({ ...CLOSED, visible: true, offer: (answer?.success && answer.data) || null });
     },

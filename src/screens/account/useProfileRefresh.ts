@@ -1,22 +1,23 @@
 import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
 import { apiService } from '@/api/apiService';
+import type { Subscription, User } from '@/core/records';
 import { storage } from '@/core/storage';
 import { useAuth } from '@/session/useAuth';
 import { afterInteractions } from '@/tools/afterInteractions';
+import { isWithinLast } from '@/tools/dates';
 
 const REFRESH_PERIOD_MS = 30_000;
 const FOCUS_DELAY_MS = 120;
 
-/** Kept while the application runs, whatever is shown; another session starts anew. */
-let lastRefresh = { epoch: -1, at: 0 };
+/** Kept while the application runs, whatever is shown; another session or account starts anew. */
+let lastRefresh = { session: '', at: 0 };
 
 /** Reads the account anew when the screen comes to the front, and counts its devices. */
-export function useProfileRefresh() {
-  const { user, subscription, refreshSubscription } = useAuth();
+export function useProfileRefresh(accountId: User['id'] | undefined, subscription: Subscription | null) {
+  const { refreshSubscription } = useAuth();
   const [isRefreshing, setRefreshing] = useState(false);
 
-  const accountId = user?.id;
   const stated = subscription?.devicesUsed ?? subscription?.deviceCount;
   const [devices, setDevices] = useState({ accountId, stated, count: stated });
   if (devices.accountId !== accountId || devices.stated !== stated) {
@@ -26,15 +27,17 @@ export function useProfileRefresh() {
 
   const refresh = useCallback(
     async (force: boolean) => {
-      const epoch = storage.getSessionEpoch();
-      const isRecent = lastRefresh.epoch === epoch && Date.now() - lastRefresh.at < REFRESH_PERIOD_MS;
+      const isCurrent = storage.sameSession();
+      const session = `${storage.getSessionEpoch()} ${accountId}`;
+      const isRecent = lastRefresh.session === session && isWithinLast(REFRESH_PERIOD_MS, lastRefresh.at);
       if (isRecent && !force) return;
       const [list] = await Promise.all([apiService.getDevices(), refreshSubscription({ force })]);
-      if (storage.getSessionEpoch() !== epoch) return;
-      lastRefresh = { epoch, at: Date.now() };
-      if (list.success) setDevices((known) => ({ ...known, count: list.data.length }));
+      if (!isCurrent()) return;
+      lastRefresh = { session, at: Date.now() };
+      if (!list.success) return;
+      setDevices((known) => (known.accountId === accountId ? { ...known, count: list.data.length } : known));
     },
-    [refreshSubscription],
+    [accountId, refreshSubscription],
   );
 
   useFocusEffect(
