@@ -56,7 +56,7 @@ type Step = <T>(call: () => Promise<T>) => Promise<T>;
 
 /** The steps from the list of sign-in methods to an unlinked one. Failures end up in the published state. */
 export function createIdentityManagementFlow(dependencies: IdentityFlowDependencies) {
-  const { journal, send } = dependencies;
+  const { journal } = dependencies;
   let state = CLOSED_FLOW;
   let generation = 0;
   let scope: OperationScope | null = null;
@@ -98,6 +98,15 @@ export function createIdentityManagementFlow(dependencies: IdentityFlowDependenc
       if (codeOf(error) === 'operation_scope_changed') return end();
       const shown = shownCode(error);
       change({ stage: stageAfter(shown), busy: false, error: shown });
+    }
+  }
+
+  /** Without an answer nothing has happened here: only the journal's requests have an outcome to find out. */
+  async function send(request: OperationRequest): Promise<unknown> {
+    try {
+      return await dependencies.send(request);
+    } catch (error) {
+      throw codeOf(error) === UNKNOWN ? new AccessOperationError('temporarily_unavailable') : error;
     }
   }
 
@@ -190,7 +199,8 @@ export function createIdentityManagementFlow(dependencies: IdentityFlowDependenc
           isSubmitted = true;
           try {
             const done = await step(() => journal.submit(intent.key, { challengeId: challenge, proof }));
-            change({ intent: done });
+            // The method is gone from the list, also if that can't be read now.
+            change({ intent: done, inventory: null, stage: 'loading' });
           } catch (error) {
             // What the journal made of it decides what may be done next.
             const stored = await step(() => journal.list().catch(() => intent));

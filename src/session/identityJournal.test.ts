@@ -187,6 +187,21 @@ test('from the list to an unlinked method', async () => {
   expect(unlinks()).toHaveLength(1);
 });
 
+test('what was unlinked is offered no more, also while the list cannot be read', async () => {
+  const { world, flow, state } = setUp();
+  await flow.open();
+  await flow.select('telegram');
+  await flow.sendCode();
+  world.answers['/account/identities/'] = refuse('operation_outcome_unknown');
+  await flow.confirm('424242');
+  expect(state()).toMatchObject({
+    stage: 'list',
+    inventory: null,
+    intent: { receipt },
+    error: 'temporarily_unavailable', // not that the outcome is unknown
+  });
+});
+
 test('a lost answer is asked about first, and the request is never sent under a second key', async () => {
   const { world, flow, state, unlinks } = setUp();
   await flow.open();
