@@ -44,9 +44,10 @@ test('a subscription ends in Moscow time, with midnight written as 00', async ()
 
 test('Arabic dates and amounts keep the Gregorian year and the digits 0 to 9', async () => {
   await changeAppLanguage('ar');
-  const [end, bytes] = [formatSubscriptionEnd('2026-12-31T20:59:00Z'), formatBytes(1536)];
-  expect(end.replace(/\u200f/g, '')).toBe('31/12/2026, 23:59 MSK');
-  expect([bytes, formatDayAndMonth(new Date(2026, 11, 31))]).toEqual(['1.5\u00a0KB', '31 ديسمبر']);
+  const plain = (text: string) => text.replace(/[\u200f\u2068\u2069]/g, '');
+  expect(plain(formatSubscriptionEnd('2026-12-31T20:59:00Z'))).toBe('31/12/2026, 23:59 MSK');
+  expect(plain(formatBytes(1536))).toBe('1.5\u00a0KB');
+  expect(plain(formatDayAndMonth(new Date(2026, 11, 31)))).toBe('31\u00a0ديسمبر');
 });
 
 test.each(['Europe/Moscow', ''])('a device without the zone %p still shows Moscow time', (missing) => {

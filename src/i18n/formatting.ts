@@ -1,6 +1,6 @@
-import { layoutDirection } from '@/platform/layoutDirection';
 import { parseValidDate } from '@/core/subscription';
 import { getI18nLanguage, getI18nLocaleTag } from './i18n';
+import { isRTL } from './languages';
 
 export { parseValidDate };
 
@@ -53,7 +53,8 @@ export function formatDayAndMonth(value: DateInput): string {
   const date = parseValidDate(value);
   if (!date) return NO_DATE;
   try {
-    return date.toLocaleDateString(formatTag(), { day: 'numeric', month: 'long' });
+    const text = date.toLocaleDateString(formatTag(), { day: 'numeric', month: 'long' });
+    return inOwnDirection(text.replaceAll(' ', NO_BREAK_SPACE));
   } catch {
     return [twoDigits(date.getDate()), twoDigits(date.getMonth() + 1)].join('.');
   }
@@ -113,7 +114,7 @@ export function formatBytes(bytes: number, maxFractionDigits = 2): string {
     unit += 1;
   }
   const digits = Math.max(0, maxFractionDigits);
-  return `${formatNumber(amount, digits)}${NO_BREAK_SPACE}${units[unit]}`;
+  return inOwnDirection(`${formatNumber(amount, digits)}${NO_BREAK_SPACE}${units[unit]}`);
 }
 
 /** Amounts of the catalogue are grouped as in Russia, whatever the language of the interface. */
@@ -145,7 +146,12 @@ function twoDigits(value: number): string {
   return String(value).padStart(2, '0');
 }
 
+/** An arrow at the end of a text points where reading goes on. */
+export function pointingOn(text: string): string {
+  return isRTL(getI18nLanguage()) ? text.replace('→', '←') : text;
+}
+
 /** For a part in another script: a line from right to left would put its digits and words in the wrong order. */
 export function inOwnDirection(text: string): string {
-  return layoutDirection.isRTL() ? `\u2068${text}\u2069` : text;
+  return isRTL(getI18nLanguage()) ? `\u2068${text}\u2069` : text;
 }

@@ -1,4 +1,5 @@
 import type { Location } from '@/core/records';
+import { inOwnDirection } from '@/i18n/formatting';
 import { getI18nLanguage, getI18nLocaleTag, i18n } from '@/i18n/i18n';
 import { localeTagForLanguage, resolveAppLanguage } from '@/i18n/languages';
 import { regionName } from '@/i18n/regionNames';
@@ -74,7 +75,7 @@ export function getLocalizedCountryName(code?: string | null, localeTag = getApp
 /** The name under which every screen shows a location. */
 export function getLocationTitle(location: Location, localeTag = getAppLocaleTag()): string {
   const code = effectiveCode(location);
-  const suffix = (location.displayIndex ?? 0) > 1 ? ` #${location.displayIndex}` : '';
+  const suffix = (location.displayIndex ?? 0) > 1 ? ` ${inOwnDirection(`#${location.displayIndex}`)}` : '';
   const name = getLocalizedCountryName(code, localeTag).trim();
   if (name && name.toUpperCase() !== code) return name + suffix;
   const country = (location.country ?? '').trim();

@@ -6,6 +6,7 @@ import { useTranslation } from '@/i18n/useTranslation';
 import { layoutDirection } from '@/platform/layoutDirection';
 import { Text } from '@/platform/text';
 import { fade, useAnimatedValue, useFollowingValue } from './animation';
+import { captionStyle } from './captionStyle';
 import { useRedesignTokens } from './redesign';
 import { SvgIcon } from './SvgIcon';
 import { Fonts } from './tokens';
@@ -57,6 +58,9 @@ export function CRBigToggle(props: CRBigToggleProps) {
       : on
         ? 'home.toggleOn'
         : 'home.toggleOff';
+  const caption = (text: string, color: string) => (
+    <Text style={[styles.labelText, captionStyle(text, 0.3), { color }]}>{capitals(text)}</Text>
+  );
 
   return (
     <View {...swipe.panHandlers} style={styles.frame}>
@@ -88,7 +92,7 @@ export function CRBigToggle(props: CRBigToggleProps) {
             { opacity: fill.interpolate({ inputRange: [0, 0.55, 1], outputRange: [0, 0.2, 1] }) },
           ]}
         >
-          <Text style={[styles.labelText, { color: onAccent }]}>{capitals(t('home.toggleOn'))}</Text>
+          {caption(t('home.toggleOn'), onAccent)}
         </Animated.View>
         <Animated.View
           aria-hidden
@@ -98,7 +102,7 @@ export function CRBigToggle(props: CRBigToggleProps) {
             { opacity: position.interpolate({ inputRange: [0, 0.45, 1], outputRange: [1, 0.2, 0] }) },
           ]}
         >
-          <Text style={[styles.labelText, { color: inkDim }]}>{capitals(t('home.toggleOff'))}</Text>
+          {caption(t('home.toggleOff'), inkDim)}
         </Animated.View>
         <Animated.View
           style={[
@@ -225,7 +229,6 @@ const styles = StyleSheet.create({
     lineHeight: 21,
     fontWeight: '700',
     fontFamily: Fonts.bodySemibold,
-    letterSpacing: 0.3,
   },
   knob: {
     position: 'absolute',

@@ -1,6 +1,7 @@
 import { StyleSheet, type StyleProp, type TextStyle } from 'react-native';
 import { capitals } from '@/i18n/capitals';
 import { Text } from '@/platform/text';
+import { captionStyle } from './captionStyle';
 import { lineBreaksFor } from './lineBreaks';
 import { useRedesignTokens } from './redesign';
 import { FONT_SCALE, Fonts } from './tokens';
@@ -17,7 +18,7 @@ export function CREyebrow({ children, style }: CREyebrowProps) {
     <Text
       maxFontSizeMultiplier={FONT_SCALE.control}
       textBreakStrategy={lineBreaksFor(style)}
-      style={[styles.text, { color: inkDim }, style]}
+      style={[styles.text, captionStyle(children, 1.3), { color: inkDim }, style]}
     >
       {capitals(children)}
     </Text>
@@ -30,6 +31,5 @@ const styles = StyleSheet.create({
     lineHeight: 14,
     fontWeight: '700',
     fontFamily: Fonts.bodySemibold,
-    letterSpacing: 1.3,
   },
 });

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { capitals } from '@/i18n/capitals';
 import { Text, TextInput, type TextInputProps } from '@/platform/text';
+import { captionStyle } from './captionStyle';
 import { useRedesignTokens } from './redesign';
 import { FONT_SCALE, Fonts, radius, sizes } from './tokens';
 
@@ -31,7 +32,10 @@ export function CRTextField({ label, editable = true, autoCapitalize = 'none', .
   return (
     <View>
       {label ? (
-        <Text maxFontSizeMultiplier={FONT_SCALE.control} style={[styles.label, { color: inkDim }]}>
+        <Text
+          maxFontSizeMultiplier={FONT_SCALE.control}
+          style={[styles.label, captionStyle(label, 0.8), { color: inkDim }]}
+        >
           {capitals(label)}
         </Text>
       ) : null}
@@ -67,7 +71,6 @@ const styles = StyleSheet.create({
     lineHeight: 14,
     fontWeight: '700',
     fontFamily: Fonts.bodySemibold,
-    letterSpacing: 0.8,
   },
   field: {
     minHeight: sizes.buttonHeight,

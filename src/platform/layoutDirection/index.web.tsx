@@ -3,18 +3,23 @@ import { View, type ViewProps } from 'react-native';
 import { clientName } from '../web/client';
 import type { LayoutDirection } from './types';
 
-/** As on a phone, a forced direction is kept and rules from the next start on. */
+/** As on a phone, a forced direction is kept and rules from the next start on; before that, the device's own. */
 const FORCED = `corvath-${clientName()}:layout-direction`;
 const query = new URLSearchParams(window.location.search);
 
-const inForce = query.has('rtl') ? query.get('rtl') === '1' : localStorage.getItem(FORCED) === 'rtl';
+const locale = query.get('lang') ?? navigator.language;
+const deviceDirection = /^(ar|fa|he|ur)\b/.test(locale) ? 'rtl' : 'ltr';
+
+const inForce = query.has('rtl')
+  ? query.get('rtl') === '1'
+  : (localStorage.getItem(FORCED) ?? deviceDirection) === 'rtl';
 document.documentElement.dir = inForce ? 'rtl' : 'ltr';
 
 export const layoutDirection: LayoutDirection = {
   isRTL: () => inForce,
   allowRTL: () => undefined,
   forceRTL: (on) => localStorage.setItem(FORCED, on ? 'rtl' : 'ltr'),
-  localeIdentifier: () => (query.get('lang') ?? navigator.language).replace('-', '_'),
+  localeIdentifier: () => locale.replace('-', '_'),
 };
 
 const NO_BOX = { display: 'contents' } as const;

@@ -33,8 +33,11 @@ function useFit(enabled: boolean, least: number, text: string) {
   useLayoutEffect(() => {
     const element = ref.current as unknown as HTMLElement | null;
     if (!enabled || !element?.clientWidth) return;
-    const ratio = element.clientWidth / element.scrollWidth;
-    if (ratio < 1) setFit((before) => Math.max(least, before * ratio * 0.99));
+    // In fractions: half a point too much already costs the last letters.
+    const words = document.createRange();
+    words.selectNodeContents(element);
+    const ratio = element.getBoundingClientRect().width / words.getBoundingClientRect().width;
+    if (ratio < 0.999) setFit((before) => Math.max(least, before * ratio * 0.99));
   }, [enabled, least, text, fit]);
   return { fit, ref: enabled ? ref : undefined };
 }

@@ -72,7 +72,7 @@ const styles = StyleSheet.create({
   icon: { width: 36, height: 36, borderRadius: 12, alignItems: 'center', justifyContent: 'center' },
   texts: { flex: 1 },
   label: { fontSize: 16, lineHeight: 21 },
-  detail: { fontSize: 13, lineHeight: 17 },
+  detail: { fontSize: 13, lineHeight: 18 },
   price: { alignItems: 'flex-end', marginStart: 'auto' },
   old: { fontSize: 14, lineHeight: 18, fontFamily: Fonts.body, textDecorationLine: 'line-through' },
   amount: { fontSize: 28, lineHeight: 34, fontWeight: '700', fontFamily: Fonts.displayBold },

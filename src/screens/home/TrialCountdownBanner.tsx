@@ -1,5 +1,6 @@
 import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { pointingOn } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Pressable } from '@/platform/pressable';
 import { Text } from '@/platform/text';
@@ -43,7 +44,7 @@ export const TrialCountdownBanner = memo(function TrialCountdownBanner(props: Tr
           </Text>
         </View>
         <Text maxFontSizeMultiplier={FONT_SCALE.dense} style={[styles.action, { color: warn }]}>
-          {t('common.plansCta')}
+          {pointingOn(t('common.plansCta'))}
         </Text>
       </CRCard>
     </Pressable>

@@ -5,6 +5,7 @@ import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { trackPaywallViewedPushEvent } from '@/api/pushEvents';
 import type { CurrentPaidPlan } from '@/api/commerceRecords';
 import { localizedPlanTitle, planOrderLabel, planPeriodName } from '@/commerce/planLabels';
+import { pointingOn } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import type { RouteParams } from '@/navigation/routes';
 import { useWindowMetrics } from '@/platform/appearance';
@@ -194,7 +195,7 @@ function TrustLink() {
       style={({ pressed }) => [styles.link, pressed && styles.pressed]}
     >
       <CRText tone="accent" strong>
-        {t('plans.securityPrivacyLink')}
+        {pointingOn(t('plans.securityPrivacyLink'))}
       </CRText>
     </Pressable>
   );

@@ -1,5 +1,6 @@
 import { useNavigation } from '@react-navigation/native';
 import { StyleSheet, View } from 'react-native';
+import { pointingOn } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Pressable } from '@/platform/pressable';
 import { useAuth } from '@/session/useAuth';
@@ -23,7 +24,7 @@ export function GuestCard() {
 
   const call = (
     <CRText tone="accent" strong>
-      {t('common.plansCta')}
+      {pointingOn(t('common.plansCta'))}
     </CRText>
   );
   return (

@@ -2,6 +2,7 @@ import { StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
 import { capitals } from '@/i18n/capitals';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Text } from '@/platform/text';
+import { captionStyle } from '@/ui/captionStyle';
 import { useRedesignTokens } from '@/ui/redesign';
 import { FONT_SCALE, Fonts } from '@/ui/tokens';
 
@@ -9,12 +10,16 @@ import { FONT_SCALE, Fonts } from '@/ui/tokens';
 export function OrLine({ label, style }: { label?: string; style?: StyleProp<ViewStyle> }) {
   const { inkDim, lineStrong } = useRedesignTokens();
   const { t } = useTranslation();
+  const text = label ?? t('common.or');
   const line = <View style={[styles.line, { backgroundColor: lineStrong }]} />;
   return (
     <View style={[styles.row, style]}>
       {line}
-      <Text maxFontSizeMultiplier={FONT_SCALE.control} style={[styles.label, { color: inkDim }]}>
-        {capitals(label ?? t('common.or'))}
+      <Text
+        maxFontSizeMultiplier={FONT_SCALE.control}
+        style={[styles.label, captionStyle(text, 0.9), { color: inkDim }]}
+      >
+        {capitals(text)}
       </Text>
       {line}
     </View>
@@ -31,6 +36,5 @@ const styles = StyleSheet.create({
     lineHeight: 15,
     fontWeight: '600',
     fontFamily: Fonts.bodySemibold,
-    letterSpacing: 0.9,
   },
 });
