@@ -99,6 +99,8 @@ export const ACCOUNT_KEYS = {
   /** Typed to the support desk and not sent yet. */
   supportDraft: '@corvath:support_draft',
   pushEventQueue: '@corvath:event_queue_v1',
+  /** The user wants no push messages, and the service hasn't heard of it yet. */
+  pushRefusalUnsent: '@corvath:push_refusal_unsent',
   /** Without it the push service's token may be known as another account's. */
   pushTokenIsOwn: '@corvath:push_token_is_own',
   trafficLimitInterstitialSeen: '@corvath:traffic_limit_interstitial_seen',

@@ -49,7 +49,12 @@ test('the switch turned off ends the messages even when the service does not hea
   await enablePushNotifications();
   backend.failNext({ path: '/user/push-preferences/', status: 503 });
   expect(await disablePushNotifications()).toBe(true);
-  expect([messaging().pushTokens, push.token(), await cached()]).toEqual([[], null, 'true']);
+  expect([messaging().pushTokens, push.token(), messaging().pushEnabled]).toEqual([[], null, true]);
+  expect(await isPushNotificationsEnabledForUser()).toBe(false);
+  // It hears of it when it is asked next, and from then on it has the word again.
+  expect([await syncPushPreferenceFromBackend(), messaging().pushEnabled]).toEqual([false, false]);
+  messaging().pushEnabled = true;
+  expect(await syncPushPreferenceFromBackend()).toBe(true);
 
   await enablePushNotifications();
   simulated.keyValue.controls.failNext('setItem');

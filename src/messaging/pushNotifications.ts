@@ -3,6 +3,7 @@ import { notificationPermission } from '@/platform/notificationPermission';
 import {
   cachePushPreferenceEnabled,
   getCachedPushPreferenceEnabled,
+  refusePushMessages,
   setPushPreferenceEnabled,
   syncPushPreferenceFromBackend,
 } from './pushPreference';
@@ -32,7 +33,7 @@ export async function enablePushNotifications(): Promise<boolean> {
 /** Without a token nothing arrives, whether or not the service has taken the preference. */
 export async function disablePushNotifications(): Promise<true> {
   try {
-    await setPushPreferenceEnabled(false);
+    await refusePushMessages();
   } finally {
     await unregisterFcmTokenWithBackend();
     await deleteLocalFcmToken();

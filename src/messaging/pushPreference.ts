@@ -15,6 +15,10 @@ export function cachePushPreferenceEnabled(enabled: boolean): Promise<void> {
 
 /** Without an answer the last known one counts, and with none at all a yes. */
 export async function syncPushPreferenceFromBackend(): Promise<boolean> {
+  if ((await keyValueStore.getItem(APP_STORAGE_KEYS.pushRefusalUnsent)) === 'true') {
+    await setPushPreferenceEnabled(false);
+    return false;
+  }
   const answer = await apiService.getPushPreferences();
   if (!answer.success || !answer.data) return (await getCachedPushPreferenceEnabled()) ?? true;
   const enabled = Boolean(answer.data.enabled);
@@ -26,5 +30,13 @@ export async function syncPushPreferenceFromBackend(): Promise<boolean> {
 export async function setPushPreferenceEnabled(enabled: boolean): Promise<boolean> {
   if (!(await apiService.setPushPreferences(enabled)).success) return false;
   await cachePushPreferenceEnabled(enabled);
+  await keyValueStore.removeItem(APP_STORAGE_KEYS.pushRefusalUnsent);
   return true;
+}
+
+/** A no holds on this device at once; the service hears of it as soon as it answers. */
+export async function refusePushMessages(): Promise<void> {
+  if (await setPushPreferenceEnabled(false)) return;
+  await keyValueStore.setItem(APP_STORAGE_KEYS.pushRefusalUnsent, 'true');
+  await cachePushPreferenceEnabled(false);
 }

@@ -73,7 +73,7 @@ export function AccountCard() {
             <CRText tone="primary" strong numberOfLines={2} style={styles.name}>
               {name}
             </CRText>
-            <CRText numberOfLines={2}>{accountLine(user, upsell, t)}</CRText>
+            <CRText numberOfLines={3}>{accountLine(user, upsell, t)}</CRText>
           </View>
           <SvgIcon name="chevron-right" size={18} color={inkDim} />
         </View>

@@ -1,8 +1,8 @@
-import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
 import { VPNNativeModule } from '@/platform/vpnModule';
+import { useEachLook } from './useEachLook';
 
-/** Whether the system lets the application work in the background; asked anew whenever the screen is shown. */
+/** Whether the system lets the application work in the background. */
 export function useBatteryExemption() {
   const [isExempt, setExempt] = useState(true);
   const read = useCallback(async () => {
@@ -13,11 +13,7 @@ export function useBatteryExemption() {
       // what was known stays
     }
   }, []);
-  useFocusEffect(
-    useCallback(() => {
-      void read();
-    }, [read]),
-  );
+  useEachLook(read);
   const ask = async () => {
     try {
       await VPNNativeModule?.requestIgnoreBatteryOptimizations?.();

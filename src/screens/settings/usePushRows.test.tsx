@@ -1,7 +1,7 @@
 import { act, screen, userEvent } from '@testing-library/react-native';
 import { Alert, type AlertButton } from 'react-native';
 import { apiService } from '@/api/apiService';
-import { storage } from '@/core/storage';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { useTranslation } from '@/i18n/useTranslation';
 import { deviceInfo } from '@/platform/deviceInfo';
 import { simulated } from '@/platform/testing';
@@ -79,4 +79,15 @@ test('a store that fails shows off', async () => {
   await user.press(theSwitch());
   await answer('Turn off');
   expect(theSwitch()).not.toBeChecked();
+});
+
+test('a service that does not take the yes leaves the switch off, and the user is told', async () => {
+  push.allow();
+  await storage.setString(APP_STORAGE_KEYS.pushEnabled, 'false');
+  jest.mocked(apiService.setPushPreferences).mockResolvedValue({ success: false, error: 'offline' });
+  jest.mocked(apiService.getPushPreferences).mockResolvedValue({ success: false, error: 'offline' });
+  await open();
+  await user.press(theSwitch());
+  expect(theSwitch()).not.toBeChecked();
+  expect(Alert.alert).toHaveBeenCalledWith('Push notifications', 'Try again later.', undefined);
 });

@@ -49,9 +49,12 @@ function usePushSwitch(t: Translate) {
   };
   const turnOn = async () => {
     if (await enablePushNotifications()) return true;
-    if (!(await isPushSystemPermissionGranted())) offerSystemSettings();
+    const isAllowed = await isPushSystemPermissionGranted();
+    if (!isAllowed) offerSystemSettings();
     await syncPushPreferenceFromBackend();
-    return isPushNotificationsEnabledForUser();
+    const isStillOn = await isPushNotificationsEnabledForUser();
+    if (isAllowed && !isStillOn) showAlert(t('settings.pushNotifications'), t('common.tryLater'));
+    return isStillOn;
   };
   const turnOff = async () => !(await disablePushNotifications());
 

@@ -1,12 +1,8 @@
-import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useRef, useState } from 'react';
 import { isPushNotificationsEnabledForUser } from '@/messaging/pushNotifications';
-import { appState } from '@/platform/appState';
+import { useEachLook } from './useEachLook';
 
-/**
- * Whether push messages are on; null while nobody knows. Asked anew whenever the user looks: the system's own
- * settings may have changed it.
- */
+/** Whether push messages are on; null while nobody knows. */
 export function usePushState() {
   const [isOn, setOn] = useState<boolean | null>(null);
   const lastRead = useRef(0);
@@ -20,17 +16,6 @@ export function usePushState() {
     // What was shown meanwhile is newer than this answer.
     if (mine === lastRead.current) setOn(answer);
   }, []);
-  useFocusEffect(
-    useCallback(() => {
-      void read();
-      const stop = appState.subscribe((state) => {
-        if (state === 'active') void read();
-      });
-      return () => {
-        lastRead.current += 1;
-        stop();
-      };
-    }, [read]),
-  );
+  useEachLook(read);
   return { isOn, show };
 }

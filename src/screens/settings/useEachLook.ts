@@ -1,0 +1,18 @@
+import { useFocusEffect } from '@react-navigation/native';
+import { useCallback } from 'react';
+import { appState } from '@/platform/appState';
+
+/**
+ * For what the system's own settings may have changed: runs whenever the screen is shown, also by the application
+ * that comes back to the front. The function must keep its identity.
+ */
+export function useEachLook(read: () => unknown): void {
+  useFocusEffect(
+    useCallback(() => {
+      read();
+      return appState.subscribe((state) => {
+        if (state === 'active') read();
+      });
+    }, [read]),
+  );
+}
