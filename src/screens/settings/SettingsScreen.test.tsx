@@ -10,6 +10,7 @@ import { simulated } from '@/platform/testing';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { vpnMachine } from '@/vpn/vpnMachine';
 import { account, renderScreen } from '../testScreen';
+import * as liveActivity from './liveActivity';
 import { SettingsScreen } from './SettingsScreen';
 
 const user = userEvent.setup();
@@ -99,12 +100,27 @@ test('a choice about analytics that can not be stored shows what is in force', a
 test('the battery row is there until the system has agreed, and the store has a second address', async () => {
   const first = await open();
   await user.press(screen.getByRole('button', { name: /^Background activity/ }));
+  // The system's question comes over the application.
+  await act(async () => simulated.world.appState.set('background'));
+  await act(async () => simulated.world.appState.set('active'));
+  expect(screen.queryByText('Background activity')).toBeNull();
   simulated.world.foreignApps = false;
   await user.press(screen.getByRole('button', { name: 'Rate the app' }));
   expect(simulated.world.openedLinks).toEqual(['market://details?id=com.corvath.vpn', APP_STORE_URL]);
   first.unmount();
   await open();
   expect(screen.queryByText('Background activity')).toBeNull();
+});
+
+test('where the system shows the connection on its lock screen, it can be told not to', async () => {
+  const status = { enabled: false, systemAllowed: false, supported: true };
+  jest.spyOn(liveActivity, 'getLiveActivityStatus').mockResolvedValue(status);
+  jest.spyOn(liveActivity, 'setLiveActivityEnabled').mockResolvedValue(status);
+  const alert = jest.spyOn(Alert, 'alert').mockImplementation(() => undefined);
+  await open();
+  await pressSwitch('Dynamic Island');
+  expect(screen.getByRole('switch', { name: 'Dynamic Island' })).not.toBeChecked();
+  expect(alert.mock.calls[0]![0]).toBe('Live Activities are unavailable');
 });
 
 test.each([

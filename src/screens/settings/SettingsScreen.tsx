@@ -25,6 +25,7 @@ import { AppearanceRow } from './AppearanceRow';
 import { useAnalyticsChoice } from './useAnalyticsChoice';
 import { useBatteryExemption } from './useBatteryExemption';
 import { useConnectionSwitches } from './useConnectionSwitches';
+import { useLiveActivityRow } from './useLiveActivityRow';
 import { usePushRows } from './usePushRows';
 import { useServerChoice } from './useServerChoice';
 import { useSupportRow } from './useSupportRow';
@@ -43,6 +44,7 @@ export function SettingsScreen() {
   const battery = useBatteryExemption();
   const analytics = useAnalyticsChoice();
   const push = usePushRows(t);
+  const liveActivity = useLiveActivityRow(t);
   const support = useSupportRow(t);
   const updateRow = useUpdateRow(t);
   const logs = useSendDiagnosticLogs('settings');
@@ -125,6 +127,7 @@ export function SettingsScreen() {
               onPress: () => setSheet('language'),
             },
             ...push,
+            liveActivity,
             { icon: 'chart-no-axes-combined', ...switchFor('settings.analytics', analytics) },
           ]}
         />
