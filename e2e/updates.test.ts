@@ -25,6 +25,7 @@ test('a retired version is updated: the package comes, is stopped, comes anew, a
   // The offer stands above the gate, which stays when it is put off.
   await press('Later');
   await page.getByRole('button', { name: 'Later' }).waitFor({ state: 'detached' });
+  expect(await page.getByRole('switch').count()).toBe(0);
   await press('Update');
   await shows(page, /^[1-9]\.\d of 2\.9 MB$/);
   await press('Cancel');

@@ -1,4 +1,5 @@
 import { createElement, useEffect } from 'react';
+import { StyleSheet, View } from 'react-native';
 import { deviceInfo } from '@/platform/deviceInfo';
 import { SafeAreaBelow } from '@/platform/safeArea';
 import { StatusBar } from '@/platform/statusBar';
@@ -6,6 +7,7 @@ import { useAuth } from '@/session/useAuth';
 import { useTheme } from '@/ui/theme';
 import { topRoom } from '@/ui/topRoom';
 import { InterimView } from './BootSplashGate';
+import { arePagesCovered } from './coveredPages';
 import {
   NetworkSwitchWatcherBridge,
   OpenPaymentsBridge,
@@ -69,13 +71,18 @@ function PairingApproval() {
 /** The code of this and the next one is loaded only now, so that the start doesn't wait for it. */
 function Interface() {
   const height = useStore(topRoom);
+  const isCovered = useStore(arePagesCovered);
   if (isTV) {
     const module = require('@/screens/tv/AndroidTvApp') as typeof import('@/screens/tv/AndroidTvApp');
     return createElement(module.AndroidTvApp);
   }
   const { AppNavigator } = require('./AppNavigator') as typeof import('./AppNavigator');
   return (
-    <SafeAreaBelow height={height}>{createElement(AppNavigator, { onReady: reportReady })}</SafeAreaBelow>
+    <SafeAreaBelow height={height}>
+      <View aria-hidden={isCovered} style={styles.fill}>
+        {createElement(AppNavigator, { onReady: reportReady })}
+      </View>
+    </SafeAreaBelow>
   );
 }
 
@@ -87,3 +94,5 @@ function Overlays() {
 function reportReady(): void {
   startupMark('navigator ready');
 }
+
+const styles = StyleSheet.create({ fill: { flex: 1 } });

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { RemoteAppConfig } from '@/api/endpoints/telemetry';
 import { BUILD_ENV } from '@/core/config';
@@ -15,6 +15,7 @@ import { apkUpdater, useApkUpdate } from '@/updates/apkUpdater';
 import { safeUpdateUrl } from '@/updates/updateLinks';
 import { isVersionBelow } from '@/updates/versions';
 import { ApkUpdateBody } from './ApkUpdateBody';
+import { arePagesCovered } from './coveredPages';
 
 /** Whether the service no longer works with this version. */
 export function isUpdateForced(config: RemoteAppConfig | null | undefined): boolean {
@@ -25,11 +26,15 @@ export function isUpdateForced(config: RemoteAppConfig | null | undefined): bool
 
 /** Covers the whole interface of a version that the service has retired. */
 export function ForceUpdateGate() {
-  const { data: config } = useAppConfigQuery();
+  const { data: config, dataUpdatedAt } = useAppConfigQuery();
   const isForced = isUpdateForced(config);
   useEffect(() => {
     if (isForced) void apkUpdater.check({ force: true });
   }, [isForced]);
+  // Nobody gets past the gate without a package: one that could not be looked for is looked for again.
+  useEffect(() => {
+    if (isForced && !apkUpdater.getState().release) void apkUpdater.check({ force: true });
+  }, [isForced, dataUpdatedAt]);
   return config && isForced ? <Gate config={config} /> : null;
 }
 
@@ -38,6 +43,10 @@ function Gate({ config }: { config: RemoteAppConfig }) {
   const update = useApkUpdate();
   // Nobody is asked anything over it.
   useCountedWindow();
+  useLayoutEffect(() => {
+    arePagesCovered.set(true);
+    return () => arePagesCovered.set(false);
+  }, []);
   const updatesItself = apkUpdater.isSupported && config.distribution_channel !== 'store';
   return (
     <View aria-modal style={styles.gate}>

@@ -106,6 +106,15 @@ test('a retired version can only be updated; where that fails, people help', asy
   screen.getByRole('button', { name: 'Disconnect VPN' });
 });
 
+test('the gate looks again for a package that could not be looked for', async () => {
+  jest.mocked(fetch).mockRejectedValueOnce(new Error('offline'));
+  await draw(<ForceUpdateGate />, FORCED);
+  screen.getByText(/update link isn't working/);
+  await act(() => queryClient.refetchQueries());
+  await settle();
+  screen.getByRole('button', { name: 'Update' });
+});
+
 test('the gate of a version from a store leads to the link that the service names, if that is sound', async () => {
   const update_url = `https://corvath.example/android/${MANIFEST.file}`;
   await draw(<ForceUpdateGate />, { ...FORCED, distribution_channel: 'store', update_url });
