@@ -10,7 +10,7 @@ export function OfflineBanner() {
   return (
     <PillArea inert level={999}>
       <View role="alert" style={[pillStyle, { backgroundColor: PILL_COLORS.info }]}>
-        <PillText text={t('common.offlineMode')} lines={1} />
+        <PillText text={t('common.offlineMode')} lines={2} />
       </View>
     </PillArea>
   );

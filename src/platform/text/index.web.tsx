@@ -21,7 +21,8 @@ export function Text({
   ...props
 }: TextProps) {
   const scale = useTextScale(allowFontScaling === false ? 1 : maxFontSizeMultiplier);
-  const balanced = textBreakStrategy === 'balanced' && BALANCED;
+  // It would also let a text of one line break.
+  const balanced = textBreakStrategy === 'balanced' && props.numberOfLines !== 1 && BALANCED;
   const { fit, ref } = useFit(adjustsFontSizeToFit, minimumFontScale, [props.children, scale].join());
   return <SystemText {...props} {...(ref && { ref })} style={[browserStyle(style, scale * fit), balanced]} />;
 }
