@@ -1,4 +1,4 @@
-import { screen, userEvent } from '@testing-library/react-native';
+import { act, screen, userEvent } from '@testing-library/react-native';
 import { apiService } from '@/api/apiService';
 import { normalizeGrowthOffer } from '@/api/commerceRecords';
 import type { RouteParams } from '@/navigation/routes';
@@ -49,6 +49,22 @@ test('going on leads to the first offer once, later and without an offer back', 
   });
   expect(simulated.keyValue.entries.get('@corvath:growth:seen:intro_year:1')).toBe('true');
   expect(await goOn()).toMatchObject({ name: 'About' });
+});
+
+test('an offer that comes after the user has left counts as not shown', async () => {
+  offer('intro_year');
+  await open();
+  const { data } = await apiService.getGrowthOffers();
+  let answer = () => {};
+  jest.spyOn(apiService, 'getGrowthOffers').mockReturnValue(
+    new Promise((resolve) => {
+      answer = () => resolve({ success: true, data: data! });
+    }),
+  );
+  await user.press(screen.getByRole('button', { name: 'Continue' }));
+  await user.press(screen.getByRole('button', { name: 'Back' }));
+  await act(async () => answer());
+  expect(simulated.keyValue.entries.get('@corvath:growth:seen:intro_year:1')).toBeUndefined();
 });
 
 test('nobody is called protected without a tunnel', async () => {

@@ -47,26 +47,33 @@ export function ConnectionSuccessScreen() {
 
   const tunnel = [tunnelIp, locationLabel].filter(Boolean).join(' · ');
   return (
-    <CRScreen bottomInset={28} contentStyle={styles.page}>
+    <CRScreen
+      contentStyle={styles.page}
+      dock={<CRButton title={t('common.continue')} loading={busy} onPress={() => void run(goOn)} />}
+    >
       <CRTopBar onBack={leave} />
-      <View style={styles.head}>
-        <View style={[styles.badge, { backgroundColor: good }]}>
-          <SvgIcon name="shield" size={40} color="#FFFFFF" />
+      <View style={styles.middle}>
+        <View style={styles.head}>
+          <View style={[styles.badge, { backgroundColor: good }]}>
+            <SvgIcon name="shield" size={40} color="#FFFFFF" />
+          </View>
+          <CRTitle heading style={styles.centred}>
+            {t('connectionSuccess.title')}
+          </CRTitle>
         </View>
-        <CRTitle heading style={styles.centred}>
-          {t('connectionSuccess.title')}
-        </CRTitle>
+        <CRCard style={styles.facts}>
+          <Fact
+            title={t('connectionSuccess.ipHidden')}
+            detail={tunnel || t('connectionSuccess.tunnelFallback')}
+          />
+          <Fact title={t('connectionSuccess.dnsNoLeak')} detail={t('connectionSuccess.dnsTunnel')} />
+          <Fact
+            title={t('connectionSuccess.providerBlind')}
+            detail={t('connectionSuccess.encryptedStream')}
+          />
+        </CRCard>
+        {DEFAULT_UPDATE_URLS.android ? <RatingCard address={DEFAULT_UPDATE_URLS.android} /> : null}
       </View>
-      <CRCard style={styles.facts}>
-        <Fact
-          title={t('connectionSuccess.ipHidden')}
-          detail={tunnel || t('connectionSuccess.tunnelFallback')}
-        />
-        <Fact title={t('connectionSuccess.dnsNoLeak')} detail={t('connectionSuccess.dnsTunnel')} />
-        <Fact title={t('connectionSuccess.providerBlind')} detail={t('connectionSuccess.encryptedStream')} />
-      </CRCard>
-      {DEFAULT_UPDATE_URLS.android ? <RatingCard address={DEFAULT_UPDATE_URLS.android} /> : null}
-      <CRButton title={t('common.continue')} loading={busy} onPress={() => void run(goOn)} />
     </CRScreen>
   );
 }
@@ -77,6 +84,7 @@ const OFFERS_LIMIT_MS = 5000;
 /** The result looks for the offer that follows a first connection, and notes that it was shown. */
 function useIntroOffer() {
   const { user } = useAuth();
+  const navigation = useNavigation();
   const { data, refetch } = useGrowthOffersQuery();
   return async (): Promise<RouteParams['GrowthOffer'] | null> => {
     // Without a network the answer waits for one; what is known has to do.
@@ -85,6 +93,8 @@ function useIntroOffer() {
     if (!offers.some(({ id }) => id === OFFER_ID) || !(await shouldShowOfferOnce(user?.id, OFFER_ID))) {
       return null;
     }
+    // Who has left meanwhile will not see it.
+    if (!navigation.isFocused()) return null;
     await markOfferShown(user?.id, OFFER_ID);
     return { offerId: OFFER_ID, context: 'first_connect_intro', source: 'connection_success' };
   };
@@ -131,7 +141,8 @@ function RatingCard({ address }: { address: string }) {
 }
 
 const styles = StyleSheet.create({
-  page: { gap: 20 },
+  page: { flexGrow: 1 },
+  middle: { flexGrow: 1, justifyContent: 'center', gap: 20 },
   head: { alignItems: 'center', gap: 16 },
   badge: { width: 84, height: 84, borderRadius: 42, alignItems: 'center', justifyContent: 'center' },
   centred: { textAlign: 'center' },
