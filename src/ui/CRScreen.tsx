@@ -28,10 +28,12 @@ interface CRScreenProps {
   onDockLayout?: (height: number) => void;
 }
 
-const ScrollToEnd = createContext<() => void>(() => undefined);
+type PageEnd = 'top' | 'bottom';
 
-/** For what appears at the end of the page, perhaps out of sight. */
-export const useScrollToEnd = () => use(ScrollToEnd);
+const ScrollPage = createContext<(to: PageEnd) => void>(() => undefined);
+
+/** For what appears at one end of the page, perhaps out of sight. */
+export const useScrollPage = () => use(ScrollPage);
 
 /** The frame of a full page: background, safe area, and a content column that stays readable on wide windows. */
 export function CRScreen(props: CRScreenProps) {
@@ -52,6 +54,8 @@ export function CRScreen(props: CRScreenProps) {
   // The system's own edge lies behind the keyboard.
   const edge = keyboardAware && isTyping ? 0 : insets.bottom;
   const scroller = useRef<ScrollView>(null);
+  const scrollPage = (to: PageEnd) =>
+    to === 'top' ? scroller.current?.scrollTo({ y: 0 }) : scroller.current?.scrollToEnd();
   const content = [
     styles.content,
     { paddingBottom: (dock ? 24 : Math.max(edge, 12)) + bottomInset },
@@ -72,7 +76,7 @@ export function CRScreen(props: CRScreenProps) {
             keyboardShouldPersistTaps="handled"
             keyboardDismissMode={keyboardAware ? DISMISS_ON_DRAG : 'none'}
           >
-            <ScrollToEnd value={() => scroller.current?.scrollToEnd()}>{children}</ScrollToEnd>
+            <ScrollPage value={scrollPage}>{children}</ScrollPage>
           </ScrollView>
         ) : (
           <View style={[styles.fill, content]}>{children}</View>

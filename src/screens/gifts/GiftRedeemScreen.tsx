@@ -10,7 +10,7 @@ import { useStore } from '@/tools/store';
 import { CRButton } from '@/ui/CRButton';
 import { CRCard } from '@/ui/CRCard';
 import { CRChip } from '@/ui/CRChip';
-import { CRScreen, useScrollToEnd } from '@/ui/CRScreen';
+import { CRScreen, useScrollPage } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
 import { CRTopBar } from '@/ui/CRTopBar';
@@ -97,7 +97,7 @@ interface PreviewCardProps {
 function PreviewCard({ preview, isGuest, isRedeeming, onRedeem }: PreviewCardProps) {
   const { t } = useTranslation();
   const { accentInk } = useRedesignTokens();
-  const scrollToEnd = useScrollToEnd();
+  const scrollPage = useScrollPage();
   return (
     <CRCard accent style={styles.card}>
       <View style={styles.found}>
@@ -117,7 +117,7 @@ function PreviewCard({ preview, isGuest, isRedeeming, onRedeem }: PreviewCardPro
         </View>
       ) : null}
       {/* A small phone would show the gift without its button. */}
-      <View onLayout={scrollToEnd}>
+      <View onLayout={() => scrollPage('bottom')}>
         <CRButton
           title={t(isGuest ? 'gifts.saveAndActivate' : 'gifts.activateGift')}
           loading={isRedeeming}

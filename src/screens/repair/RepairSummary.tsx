@@ -2,6 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
 import { CRCard } from '@/ui/CRCard';
 import { CRChip } from '@/ui/CRChip';
+import { useScrollPage } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
 import { countIssues, type RepairState } from './connectionRepair';
@@ -11,6 +12,7 @@ import { TintedIcon } from './TintedIcon';
 export function RepairSummary({ state }: { state: RepairState }) {
   const { t } = useTranslation();
   const { result, isChecking, outcome } = state;
+  const scrollPage = useScrollPage();
   const count = countIssues(result);
   const hasFailure = result?.checks.some(({ status }) => status === 'fail');
   const title = isChecking
@@ -29,9 +31,10 @@ export function RepairSummary({ state }: { state: RepairState }) {
         <CRTitle size="sm">{title}</CRTitle>
         <CRText>{t(isChecking ? 'connectionRepair.heroBody' : 'connectionRepair.resultsBody')}</CRText>
         {outcome ? (
-          <CRChip tone={TONES[outcome.kind]} style={styles.outcome}>
-            {t(`connectionRepair.results.${outcome.kind}`)}
-          </CRChip>
+          // On a small phone the button that started the repair stands a page below.
+          <View onLayout={() => scrollPage('top')} style={styles.outcome}>
+            <CRChip tone={TONES[outcome.kind]}>{t(`connectionRepair.results.${outcome.kind}`)}</CRChip>
+          </View>
         ) : null}
         {outcome?.reason ? <CRText tone="danger">{outcome.reason}</CRText> : null}
       </View>

@@ -6,6 +6,7 @@ import { describeManualBundleResult, type ManualBundleResult } from '@/telemetry
 import { CRButton } from '@/ui/CRButton';
 import { CRCard } from '@/ui/CRCard';
 import { CREyebrow } from '@/ui/CREyebrow';
+import { useScrollPage } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
 import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
@@ -74,8 +75,9 @@ function LogsLine({ result }: { result: ManualBundleResult }) {
   const { t } = useTranslation();
   const { good, danger } = useRedesignTokens();
   const { title, message } = describeManualBundleResult(t, result);
+  const scrollPage = useScrollPage();
   return (
-    <View aria-live="polite">
+    <View aria-live="polite" onLayout={() => scrollPage('bottom')}>
       <Text selectable style={[styles.line, { color: result.ok ? good : danger }]}>
         {`${title}. ${message}`}
       </Text>

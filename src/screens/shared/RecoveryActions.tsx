@@ -7,7 +7,7 @@ import { copyText } from '@/platform/clipboard';
 import { Pressable } from '@/platform/pressable';
 import { Text } from '@/platform/text';
 import { buildConnectionDiagnosticReport, runConnectionDiagnostics } from '@/telemetry/selfTest';
-import { useScrollToEnd } from '@/ui/CRScreen';
+import { useScrollPage } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
 import { useRedesignTokens } from '@/ui/redesign';
 import { Fonts, radius } from '@/ui/tokens';
@@ -25,7 +25,7 @@ export function RecoveryActions({ allowDisconnect = false }: RecoveryActionsProp
   const [report, setReport] = useState('');
   const { busy, run } = useOneAtATime();
   const [failed, setFailed] = useState(false);
-  const scrollToEnd = useScrollToEnd();
+  const scrollPage = useScrollPage();
 
   const link = (title: string, action: () => Promise<void>) => {
     const act = async () => {
@@ -55,7 +55,7 @@ export function RecoveryActions({ allowDisconnect = false }: RecoveryActionsProp
           <ScrollView
             nestedScrollEnabled
             // These actions stand low on their page, where a report would appear out of sight.
-            onLayout={scrollToEnd}
+            onLayout={() => scrollPage('bottom')}
             style={[styles.report, { backgroundColor: sunken }]}
           >
             <Report text={report} />
