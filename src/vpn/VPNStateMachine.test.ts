@@ -284,11 +284,18 @@ describe('disconnecting', () => {
   it.each([
     ['does not answer', () => vpn.controls.delayNext('disconnect', 60_000)],
     ['fails', () => vpn.controls.failNext('disconnect')],
+    [
+      'says nothing at all',
+      () => {
+        vpn.controls.delayNext('disconnect', 60_000);
+        vpn.controls.delayNext('getStatus', 60_000);
+      },
+    ],
   ])('tells when the native stop %s', async (_case, disturb) => {
     await connected();
     disturb();
     const stopped = machine.disconnect();
-    await pass(12_000);
+    await pass(17_000);
     await stopped;
     expect(machine.getSnapshot()).toMatchObject({
       // The tunnel still runs, and a further press stops it.
@@ -517,6 +524,25 @@ describe('a tunnel from outside', () => {
     await machine.syncWithNativeTunnelState();
     expect(state()).toBe('idle');
     expect(vpn.connectedUri()).toBeNull();
+  });
+
+  it('is shown while a slow account is still asked whether the plan has renewed', async () => {
+    vpn.startFromOutside(uriOf(berlin));
+    await storage.setString(VPN_ACCESS_VALID_UNTIL_KEY, String(Date.now() - 1000));
+    setAccountReader(never);
+    const sync = machine.syncWithNativeTunnelState();
+    await pass(1000);
+    expect(machine.getSnapshot()).toMatchObject({ state: 'connected', isTunnelKnown: true });
+    await pass(11_000);
+    await sync;
+    expect(vpn.connectedUri()).toBeNull();
+  });
+
+  it('runs on while nobody can read whose it is', async () => {
+    vpn.startFromOutside(uriOf(berlin));
+    simulated.keyValue.controls.failNext('getItem');
+    await machine.syncWithNativeTunnelState();
+    expect(state()).toBe('connected');
   });
 
   it('is stopped when nobody may use it', async () => {

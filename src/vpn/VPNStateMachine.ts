@@ -19,7 +19,7 @@ import {
   normalizeVpnError,
   vpnError,
 } from './errors';
-import { confirmVpnAccess, requestAndroidVpnConsent } from './gates';
+import { confirmVpnAccess, readVpnAccess, requestAndroidVpnConsent } from './gates';
 import { chooseLocation, pickSameCountryFallback, resolveLocationForUri } from './locations';
 import { isVPNModuleAvailable, readTunnelStatus } from './nativeBridge';
 import { refreshPresencePulse } from './presencePulse';
@@ -178,7 +178,7 @@ export class VPNStateMachine {
     };
 
     this._shouldStayConnected = true;
-    if (!(await confirmVpnAccess())) return refuse();
+    if ((await confirmVpnAccess()) !== 'allowed') return refuse();
     if (isDeviceSlotBlocked()) return refuse();
     if (!this._shouldStayConnected) return true;
     if (!(await requestAndroidVpnConsent())) return refuse();
@@ -253,7 +253,7 @@ export class VPNStateMachine {
   /** Tries a failed connect again after a growing wait. */
   async retry(): Promise<void> {
     const version = this.connectionIntentVersion;
-    const allowed = await confirmVpnAccess();
+    const allowed = (await confirmVpnAccess()) === 'allowed';
     const { location, error, attempts } = this._context;
     if (!allowed || this.connectionIntentVersion !== version || this._state !== 'error') return;
     if (!error?.retryable || attempts >= this.retryConfig.maxAttempts) return;
@@ -324,7 +324,12 @@ export class VPNStateMachine {
     if (isConnected) {
       const isAnnounced = this._isNativeComingBack && this._shouldStayConnected;
       this._isNativeComingBack = false;
-      ignoreFailure(this._onNativeConnected(details, isAnnounced).finally(() => this._noteTunnelKnown()));
+      const superseded = this._watchForNews();
+      const follow = async () => {
+        await this._onNativeConnected(details, isAnnounced, superseded);
+        this._noteTunnelKnown();
+      };
+      ignoreFailure(this._whileAllowed(superseded, follow));
       return;
     }
     const mayBeEcho = cause === 'user' || cause === 'configChanged';
@@ -402,16 +407,25 @@ export class VPNStateMachine {
   /** Compares the machine with the running tunnel: takes over one it doesn't know, drops one that is gone. */
   async syncWithNativeTunnelState(): Promise<void> {
     const superseded = this._watchForNews();
-    const allowed = await confirmVpnAccess();
+    await this._whileAllowed(superseded, async () => {
+      const status = await readTunnelStatus();
+      if (!status || superseded()) return;
+      await this._compareWith(status, superseded);
+      this._noteTunnelKnown();
+    });
+  }
+
+  /** A tunnel that runs is followed at once, and only then asked for its right: reading the account takes time. */
+  private async _whileAllowed(superseded: () => boolean, follow: () => Promise<void>): Promise<void> {
+    const access = await readVpnAccess();
     if (superseded()) return;
-    if (!allowed) {
+    if (access === 'refused') {
+      this._endIntent();
       await this._disconnectNativeIfStillConnected();
       return this._noteTunnelKnown();
     }
-    const status = await readTunnelStatus();
-    if (!status || superseded()) return;
-    await this._compareWith(status, superseded);
-    this._noteTunnelKnown();
+    await follow();
+    if (access === 'ended' && this._state === 'connected') await this._disconnectWhenAccessEnded();
   }
 
   private async _compareWith(status: NativeTunnelStatus, superseded: () => boolean): Promise<void> {
@@ -445,14 +459,11 @@ export class VPNStateMachine {
     }
   }
 
-  private async _onNativeConnected(details: NativeStatusDetails, isAnnounced: boolean): Promise<void> {
-    const superseded = this._watchForNews();
-    const allowed = await confirmVpnAccess();
-    if (superseded()) return;
-    if (!allowed) {
-      this._endIntent();
-      return this._disconnectNativeIfStillConnected();
-    }
+  private async _onNativeConnected(
+    details: NativeStatusDetails,
+    isAnnounced: boolean,
+    superseded: () => boolean,
+  ): Promise<void> {
     this._nativeReconnectManagedBySystem = false;
     if (this._isUnstable() && !isAnnounced) return this._disconnectNativeIfStillConnected();
 
@@ -550,10 +561,10 @@ export class VPNStateMachine {
     const started = await outcomeOf(start, signal, 'CONNECTION_FAILED');
     if (started !== true) return this._endWithoutTunnel(started, location, abort);
 
-    const status = await outcomeOf(readTunnelStatus, signal, 'CONNECTION_FAILED');
+    const answer = await outcomeOf(readTunnelStatus, signal, 'CONNECTION_FAILED');
     if (signal.aborted) return this._endCancelled(location);
-    const nativeStart = status instanceof VPNError ? null : dateFromSeconds(status?.sessionStartedAt);
-    const connectedAt = nativeStart ?? new Date();
+    const status = answer instanceof VPNError ? null : answer;
+    const connectedAt = dateFromSeconds(status?.sessionStartedAt) ?? new Date();
     this._transition('connected', {
       ...NO_FAILURE,
       connectedAt,
@@ -561,6 +572,7 @@ export class VPNStateMachine {
       stats: NO_STATS,
     });
     this._startStatsTimer();
+    if (status?.isConnected === false) this._readingsWithoutTunnel = 1;
     // A stand-in for a cellular server leaves the user's choice alone.
     const isChosen = !requested?.isLte || requested.id === location?.id;
     if (location?.id && isChosen) ignoreFailure(storage.setSelectedLocation(location));
@@ -675,7 +687,9 @@ export class VPNStateMachine {
       const isUp = (await readTunnelStatus())?.isConnected === true;
       return { error: isUp ? failure() : null, isUp };
     } catch (raised) {
-      const isUp = (await readTunnelStatus())?.isConnected === true;
+      const status = await readTunnelStatus();
+      // Without an answer to either question, it is as it was.
+      const isUp = status ? status.isConnected : this._context.connectedAt !== null;
       return { error: normalizeVpnError(raised, 'DISCONNECTION_FAILED'), isUp };
     } finally {
       this._isNativeComingBack = false;
@@ -801,7 +815,8 @@ export class VPNStateMachine {
 
   private async _disconnectWhenAccessEnded(): Promise<void> {
     const version = this.connectionIntentVersion;
-    if (await confirmVpnAccess()) return;
+    const access = await confirmVpnAccess();
+    if (access === 'allowed' || access === 'unreadable') return;
     if (this.connectionIntentVersion === version && this._state === 'connected') await this.disconnect();
   }
 

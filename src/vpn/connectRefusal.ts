@@ -1,8 +1,9 @@
 import { isDeviceSlotBlocked } from './deviceSlot';
-import { isVpnSessionAllowed } from './gates';
+import { readVpnAccess } from './gates';
 
-/** The text for a connect that a gate refused; null when the account is in order, so that the user may just try again. */
+/** The text for a connect that a gate refused; null when nothing speaks against the account, so that the user may just try again. */
 export async function connectRefusal(): Promise<'deviceLimit.title' | 'vpnErrors.accessNotActive' | null> {
   if (isDeviceSlotBlocked()) return 'deviceLimit.title';
-  return (await isVpnSessionAllowed()) ? null : 'vpnErrors.accessNotActive';
+  const access = await readVpnAccess();
+  return access === 'ended' || access === 'refused' ? 'vpnErrors.accessNotActive' : null;
 }

@@ -5,14 +5,16 @@ import { VPN_ACCESS_VALID_UNTIL_KEY, VPN_SUBSCRIPTION_ACCESS_KEY } from '@/core/
 import { withTimeout } from '@/tools/withTimeout';
 import { VPNNativeModule } from './nativeBridge';
 
-type VpnAccess =
+export type VpnAccess =
   | 'allowed'
   /** Its time has run out on this device; the plan may have renewed since. */
   | 'ended'
-  | 'refused';
+  | 'refused'
+  /** Nothing new may start, and what runs already goes on. */
+  | 'unreadable';
 
 /** What is stored about the access of whoever is signed in here. */
-async function readVpnAccess(): Promise<VpnAccess> {
+export async function readVpnAccess(): Promise<VpnAccess> {
   const isSameSession = storage.sameSession();
   try {
     if (!(await storage.getAuthToken())) return 'refused';
@@ -24,7 +26,7 @@ async function readVpnAccess(): Promise<VpnAccess> {
     if (!isSameSession() || access !== 'true' || !Number.isFinite(end)) return 'refused';
     return end > Date.now() ? 'allowed' : 'ended';
   } catch {
-    return 'refused';
+    return 'unreadable';
   }
 }
 
@@ -42,12 +44,12 @@ export function setAccountReader(read: () => Promise<unknown>): void {
   readAccount = read;
 }
 
-/** Like `isVpnSessionAllowed`, but where only the time has run out, the account is read first: it may have renewed. */
-export async function confirmVpnAccess(): Promise<boolean> {
+/** Where only the time has run out, the account is read first: it may have renewed. */
+export async function confirmVpnAccess(): Promise<VpnAccess> {
   const access = await readVpnAccess();
-  if (access !== 'ended') return access === 'allowed';
+  if (access !== 'ended') return access;
   await withTimeout(readAccount(), ACCOUNT_LIMIT_MS, () => undefined).catch(() => undefined);
-  return isVpnSessionAllowed();
+  return readVpnAccess();
 }
 
 const CONSENT_TIMEOUT_MS = 5000;

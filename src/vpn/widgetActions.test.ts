@@ -1,8 +1,10 @@
 import { appEvents } from '@/core/events';
 import { storage } from '@/core/storage';
 import { VPN_SUBSCRIPTION_ACCESS_KEY } from '@/core/subscription';
+import { allowVpn } from '@/core/testing';
 import { simulated } from '@/platform/testing';
 import { done, endConnection, pass, place, prepareConnection, uriOf } from './testConnection';
+import { setAccountReader } from './gates';
 import { vpnMachine } from './vpnMachine';
 import { installWidgetVpnBridge } from './widgetActions';
 
@@ -64,6 +66,14 @@ describe('a press on the widget', () => {
     expect(vpnMachine.getSnapshot().state).toBe('disconnecting');
     await pass(900);
     expect(vpn.connectedUri()).toBe(uriOf(paris));
+  });
+
+  it('connects on a plan that has renewed since', async () => {
+    await allowVpn(-1000);
+    setAccountReader(allowVpn);
+    press('connect', 'berlin');
+    await pass(100);
+    expect(vpn.connectedUri()).toBe(uriOf(berlin));
   });
 
   it('is dropped when the session lets nothing through for five seconds', async () => {

@@ -4,7 +4,7 @@ import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { delay } from '@/tools/withTimeout';
 import { appState } from '@/platform/appState';
 import { BackgroundSyncNativeModule } from '@/platform/backgroundSync';
-import { isVpnSessionAllowed } from './gates';
+import { readVpnAccess } from './gates';
 import { ignoreFailure } from './steps';
 import { vpnMachine } from './vpnMachine';
 import { isAutomaticMode, offeredLocations } from './widget';
@@ -81,8 +81,10 @@ export async function executeWidgetVpnAction(
   for (let tries = 0; tries < MAX_TRIES && !isOvertaken(); tries++) {
     const { state } = vpnMachine.getSnapshot();
     if (state === 'connected') return;
-    if ((state === 'idle' || state === 'error') && (await isVpnSessionAllowed())) {
-      return connectTo(locationId, isOvertaken);
+    if (state === 'idle' || state === 'error') {
+      const access = await readVpnAccess();
+      // The machine finds out whether a plan that has run out was renewed.
+      if (access === 'allowed' || access === 'ended') return connectTo(locationId, isOvertaken);
     }
     await delay(TRY_EVERY_MS);
   }

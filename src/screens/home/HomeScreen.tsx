@@ -133,7 +133,7 @@ export function HomeScreen() {
     return first;
   };
   const pressToggle = async () => {
-    if (!isKnown && !isBusy) return;
+    if (!isKnown && !isBusy) return vpnMachine.syncWithNativeTunnelState();
     const { isReconnectPending } = view;
     const answer = await toggle.press({
       isBusy,
