@@ -14,6 +14,7 @@ import {
   type SecureValueStore,
 } from './secureStore';
 import { APP_STORAGE_KEYS, isOfAccount } from './storageKeys';
+import { isWithinLast } from '@/tools/dates';
 import { createSerialChain } from '@/tools/serialChain';
 import { createStore } from '@/tools/store';
 
@@ -145,7 +146,7 @@ export const storage = {
   async getVlessConfigForLocation(locationId: string): Promise<string | null> {
     const text = await locationEntry(locationId).get();
     const record = parseOr<{ config?: string; ts?: number } | null>(text, null);
-    const isFresh = Date.now() - (record?.ts ?? NaN) < LOCATION_CONFIG_LIFETIME_MS;
+    const isFresh = isWithinLast(LOCATION_CONFIG_LIFETIME_MS, record?.ts ?? NaN);
     return isFresh ? (record?.config ?? null) : null;
   },
 

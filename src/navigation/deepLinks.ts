@@ -8,6 +8,7 @@ import { isUnboundGuest } from '@/core/subscription';
 import { i18n } from '@/i18n/i18n';
 import { showAlert } from '@/platform/alerts';
 import { isTransportFailure } from '@/session/signInErrors';
+import { isWithinLast } from '@/tools/dates';
 import { firstString } from '@/tools/jsonRecord';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import type { SessionActions } from '@/session/types';
@@ -125,10 +126,9 @@ const tokensConsumed = new Set<string>();
 
 /** Follows a link that the system delivered. */
 export function handleDeepLink(link: string, session: LinkSession): void {
-  const now = Date.now();
   // The system sometimes delivers one tap twice.
-  if (link === last.link && now - last.at < REPEAT_MS) return;
-  last = { link, at: now };
+  if (link === last.link && isWithinLast(REPEAT_MS, last.at)) return;
+  last = { link, at: Date.now() };
   void rememberAttribution(link);
 
   const signIn = hostIn(SIGN_IN_HOSTS, link);

@@ -7,6 +7,7 @@ import { emitDiagnosticsEvent } from '@/core/diagnosticsBus';
 import { trackVpnConnectedPushEvent } from '@/api/pushEvents';
 import type { Location, VlessUriMap } from '@/core/records';
 import { storage } from '@/core/storage';
+import { isWithinLast } from '@/tools/dates';
 import { withTimeout } from '@/tools/withTimeout';
 import type { NativeTunnelStatus, VPNStatusEvent } from '@/platform/vpnModule';
 import { resolveConnectFailureMessage } from './connector';
@@ -333,7 +334,7 @@ export class VPNStateMachine {
       return;
     }
     const mayBeEcho = cause === 'user' || cause === 'configChanged';
-    if (mayBeEcho && Date.now() - this._lastOwnNativeDisconnectAt < OWN_DISCONNECT_ECHO_MS) {
+    if (mayBeEcho && isWithinLast(OWN_DISCONNECT_ECHO_MS, this._lastOwnNativeDisconnectAt)) {
       if (this._state === 'connected') ignoreFailure(this._verifyLateOwnDisconnectEcho(details));
       return;
     }

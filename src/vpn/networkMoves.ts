@@ -5,6 +5,7 @@ import { parseHostPortFromVlessUri } from '@/servers/subscriptionLink';
 import { trackNow } from '@/core/analyticsPort';
 import type { Location } from '@/core/records';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { isWithinLast } from '@/tools/dates';
 import { withTimeout } from '@/tools/withTimeout';
 import { VPNNativeModule } from './nativeBridge';
 import { openToAccount } from './locations';
@@ -113,7 +114,7 @@ export function recordDecision(
 async function withCurrentLocation(
   move: (current: Location, intent: number) => Promise<boolean>,
 ): Promise<boolean> {
-  if (running && Date.now() - running.since <= MOVE_LIMIT_MS) {
+  if (running && isWithinLast(MOVE_LIMIT_MS, running.since)) {
     recordDecision('skipped', 'switch_in_progress');
     return false;
   }

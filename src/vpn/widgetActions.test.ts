@@ -30,11 +30,13 @@ afterEach(async () => {
 
 describe('a press on the widget', () => {
   it('connects to its location and disconnects', async () => {
+    await storage.setString('@corvath:network_switch_origin_location_id', 'paris');
     press('connect', 'berlin');
     await pass(100);
     expect(vpn.connectedUri()).toBe(uriOf(berlin));
     expect(await automatic()).toBe('false');
     expect(await storage.getSelectedLocation()).toMatchObject({ id: 'berlin' });
+    expect(await storage.getString('@corvath:network_switch_origin_location_id')).toBeNull();
 
     press('connect', 'paris');
     await pass(100);

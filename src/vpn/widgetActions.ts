@@ -95,6 +95,8 @@ async function connectTo(locationId: string | undefined, isOvertaken: () => bool
   if (locationId) {
     const mode = String(locationId === 'auto');
     await storage.setString(APP_STORAGE_KEYS.smartLocationMode, mode).catch(() => undefined);
+    // A choice by hand: the tunnel no longer goes back to where it was before the network changed.
+    await storage.remove(APP_STORAGE_KEYS.networkSwitchOriginLocationId).catch(() => undefined);
   }
   const targetId = locationId && locationId !== 'auto' ? locationId : await selectedLocationId();
   const target = targetId ? (await offeredLocations()).find(({ id }) => id === targetId) : undefined;

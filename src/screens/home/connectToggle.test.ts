@@ -143,6 +143,15 @@ test('a double tap connects once; a later press calls the connect off without a 
   expect(await first).toBeNull();
 });
 
+test('a clock that was set back holds no press up', async () => {
+  const { press, steps } = toggle({ connect: () => held<boolean>().promise });
+  void press(idle);
+  await jest.advanceTimersByTimeAsync(1000);
+  jest.setSystemTime(0);
+  await press({ ...idle, isBusy: true });
+  expect(steps.at(-1)).toBe('disconnect');
+});
+
 test('the end of a connect that was called off leaves the next one alone', async () => {
   const calls = [held<boolean>(), held<boolean>()];
   let next = 0;

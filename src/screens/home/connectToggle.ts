@@ -1,5 +1,6 @@
 import type { AnalyticsMeta } from '@/core/analyticsPort';
 import type { Location } from '@/core/records';
+import { isWithinLast } from '@/tools/dates';
 
 /** What the screen showed when the user pressed. */
 export interface PressedOn {
@@ -51,7 +52,7 @@ export function createConnectToggle(services: ToggleServices) {
   let isAtGates = false;
 
   async function press(pressed: PressedOn): Promise<ToggleAnswer> {
-    if (running && Date.now() - running.since < DOUBLE_TAP_MS) return null;
+    if (running && isWithinLast(DOUBLE_TAP_MS, running.since)) return null;
     if (pressed.isDisconnecting) return null;
     if (running || pressed.isBusy || pressed.isReconnectPending) {
       running = null;

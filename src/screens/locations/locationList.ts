@@ -2,6 +2,7 @@ import type { ApiResult } from '@/api/result';
 import type { SubscriptionCache } from '@/catalogue/subscriptionCache';
 import type { Location } from '@/core/records';
 import { withPingsOf } from '@/servers/pings';
+import { isWithinLast } from '@/tools/dates';
 import { createStore, type Store } from '@/tools/store';
 
 interface ListServices {
@@ -62,9 +63,8 @@ export function createLocationList({ catalogue, pingLocations }: ListServices): 
 
   /** Opening the screen brings the same list several times; one pass serves them all. */
   async function measure(locations: Location[]): Promise<void> {
-    const now = Date.now();
-    if (locations.length === 0 || store.get().isPinging || now - lastPassAt < PASS_EVERY_MS) return;
-    lastPassAt = now;
+    if (locations.length === 0 || store.get().isPinging || isWithinLast(PASS_EVERY_MS, lastPassAt)) return;
+    lastPassAt = Date.now();
     change({ isPinging: true });
     try {
       const answer = await pingLocations(locations);
