@@ -1,30 +1,16 @@
 import type { Page } from 'playwright-core';
 import { latestAccount, turnSwitch } from '../backend/switches';
-import { onDevice, Stage } from './device';
-import { press, shows } from './home';
-import { inviteFrom, openSignedOut } from './joining';
+import { onDevice, setStage } from './device';
+import { comeBack, openTab, press, shows } from './home';
+import { codeField, inviteFrom, openAsOwner, openSignedOut } from './joining';
 
-let stage: Stage;
-beforeAll(async () => {
-  stage = await Stage.set();
-});
-afterAll(() => stage.strike());
-beforeEach(() => stage.newPhone());
+const stage = setStage();
 
-const openAccount = (page: Page) => page.getByRole('tab', { name: 'Account' }).click();
+const openAccount = (page: Page) => openTab(page, 'Account');
 
 /** An owner with a paid plan and two ways to sign in, at the account tab. */
-async function openAsOwner(email: string): Promise<Page> {
-  const page = await stage.open();
-  await press(page, 'Continue without analytics');
-  await shows(page, 'Ready to connect');
-  await openAccount(page);
-  await press(page, 'Sign in');
-  await page.getByLabel('Email', { exact: true }).fill(email);
-  await press(page, 'Get code');
-  await page.locator('input[inputmode=numeric]').fill(stage.backend.state.control.emailCode);
-  await press(page, 'Sign in');
-  await shows(page, /^Hi, /);
+async function openPaid(name: string): Promise<Page> {
+  const page = await openAsOwner(stage, name);
   turnSwitch(stage.backend.state, 'plan-paid');
   latestAccount(stage.backend.state)!.telegramId = '700100';
   await page.reload();
@@ -34,7 +20,7 @@ async function openAsOwner(email: string): Promise<Page> {
 }
 
 test('an owner switches the renewal off with a reason, on again, and then takes the offer', async () => {
-  const page = await openAsOwner('renewal@example.org');
+  const page = await openPaid('renewal');
   await press(page, /^Auto-renewal/);
   await shows(page, 'One offer before cancellation');
   await page.getByRole('radio', { name: 'Speed issues' }).click();
@@ -51,12 +37,12 @@ test('an owner switches the renewal off with a reason, on again, and then takes 
 });
 
 test('an unlink whose answer is lost is found out about, never sent a second time', async () => {
-  const page = await openAsOwner('unlink@example.org');
+  const page = await openPaid('unlink');
   await press(page, 'Sign-in methods');
-  await page.getByRole('button', { name: 'Unlink', exact: true }).last().click();
+  await press(page, 'Unlink');
   await press(page, 'Send confirmation code');
   turnSwitch(stage.backend.state, 'next-unlink-lost');
-  await page.locator('input[inputmode=numeric]').fill(stage.backend.state.control.emailCode);
+  await codeField(page).fill(stage.backend.state.control.emailCode);
   await press(page, 'Confirm unlink');
   await shows(page, /^The request outcome is not yet known/);
   stage.backend.state.control.faults = [];
@@ -75,11 +61,11 @@ test('an unlink whose answer is lost is found out about, never sent a second tim
 });
 
 test('the deletion is asked for and followed on the website; a sign-out leaves nothing of the account', async () => {
-  const page = await openAsOwner('leaving@example.org');
+  const page = await openPaid('leaving');
   await press(page, /^Security & privacy/);
   await press(page, 'Delete account');
   await press(page, 'Request account deletion');
-  await page.getByRole('button', { name: 'Request account deletion' }).last().click();
+  await press(page, 'Request account deletion');
   await shows(page, /^Request accepted/);
   await press(page, 'Check status on the website');
   const { receipt } = latestAccount(stage.backend.state)!.deletion!;
@@ -96,7 +82,7 @@ test('the deletion is asked for and followed on the website; a sign-out leaves n
 });
 
 test('an owner without a card adds one at the payment provider, and then switches the renewal on', async () => {
-  const page = await openAsOwner('card@example.org');
+  const page = await openPaid('card');
   const { plan } = latestAccount(stage.backend.state)!;
   Object.assign(plan, { paymentMethod: null, autoRenew: false });
   await page.reload();
@@ -105,13 +91,10 @@ test('an owner without a card adds one at the payment provider, and then switche
   const opened = page.context().waitForEvent('page');
   await press(page, 'Add card');
   const provider = await opened;
-  await provider.getByRole('button', { name: 'Pay' }).click();
+  await press(provider, 'Pay');
   await shows(provider, 'Paid');
   await provider.close();
-  await onDevice(page, (device) => {
-    device.background();
-    device.foreground();
-  });
+  await comeBack(page);
   await shows(page, 'Your card for future payments has been updated.');
   await press(page, 'Close');
   await press(page, /^Auto-renewal/);
@@ -120,10 +103,10 @@ test('an owner without a card adds one at the payment provider, and then switche
 });
 
 test('a member and a guest are offered only what is theirs to do', async () => {
-  const owner = await openAsOwner('family@example.org');
-  const tablet = await openSignedOut(stage, 'tablet');
+  const owner = await openPaid('family');
+  const tablet = await openSignedOut(stage, { device: 'tablet' });
   await press(tablet, /^Connect with a code/);
-  await tablet.locator('input[inputmode=numeric]').fill(await inviteFrom(stage, owner));
+  await codeField(tablet).fill(await inviteFrom(stage, owner));
   await press(tablet, 'Link device');
   await openAccount(tablet);
   // With the owner's name as soon as the account has been read.

@@ -1,14 +1,9 @@
 import { turnSwitch } from '../backend/switches';
-import { onDevice, Stage } from './device';
+import { onDevice, setStage } from './device';
 import { connectedPhone, connectedServer, moveTo, readyPhone, shows, toggle } from './home';
 
-let stage: Stage;
-beforeAll(async () => {
-  stage = await Stage.set();
-});
-afterAll(() => stage.strike());
-beforeEach(async () => {
-  await stage.newPhone();
+const stage = setStage();
+beforeEach(() => {
   turnSwitch(stage.backend.state, 'guests-trial');
 });
 

@@ -14,28 +14,24 @@ export interface OpenOptions {
   query?: Record<string, string>;
 }
 
-/** One service and one browser for the journeys of a file; each test gets a browser without memory. */
+/** One service and one browser for the journeys of a file. */
 export class Stage {
-  private constructor(
-    readonly backend: Backend,
-    private readonly browser: Browser,
-  ) {}
+  backend!: Backend;
+  private browser!: Browser;
+  private context?: BrowserContext;
 
-  private context: BrowserContext | null = null;
-
-  static async set(): Promise<Stage> {
-    const backend = await startBackend({ port: 0, fallbackPort: 0, staticDir: WEB_DIR });
-    const browser = await chromium.launch({ executablePath: findBrowser() });
-    return new Stage(backend, browser);
+  async set(): Promise<void> {
+    this.backend = await startBackend({ port: 0, fallbackPort: 0, staticDir: WEB_DIR });
+    this.browser = await chromium.launch({ executablePath: findBrowser() });
   }
 
+  /** From here on the browser remembers nothing of what was before. */
   async newPhone(size = { width: 390, height: 844 }): Promise<void> {
     await this.context?.close();
     this.context = await this.browser.newContext({ viewport: size, locale: 'en-US' });
   }
 
   async open({ device = 'phone', link, query = {} }: OpenOptions = {}): Promise<Page> {
-    if (!this.context) await this.newPhone();
     const page = await this.context!.newPage();
     const address = new URL(this.backend.url);
     for (const [key, value] of Object.entries({ device, ...(link ? { link } : {}), ...query })) {
@@ -49,6 +45,15 @@ export class Stage {
     await this.browser.close();
     await this.backend.close();
   }
+}
+
+/** The stage of a test file, with a new phone for each journey. */
+export function setStage(): Stage {
+  const stage = new Stage();
+  beforeAll(() => stage.set());
+  beforeEach(() => stage.newPhone());
+  afterAll(() => stage.strike());
+  return stage;
 }
 
 /** Runs a call on the page's `window.device`. */

@@ -1,42 +1,21 @@
 import type { Page } from 'playwright-core';
 import { takeDeviceSlot } from '../backend/accounts';
 import { latestAccount, turnSwitch } from '../backend/switches';
-import { onDevice, Stage } from './device';
-import { press, shows, toggle } from './home';
-import { openSignedOut } from './joining';
+import { onDevice, setStage } from './device';
+import { comeBack, openTab, press, shows, toggle } from './home';
+import { codeField, confirmEmail, openAsOwner, openSignedOut } from './joining';
 
-let stage: Stage;
-beforeAll(async () => {
-  stage = await Stage.set();
-});
-afterAll(() => stage.strike());
-beforeEach(() => stage.newPhone());
+const stage = setStage();
 
 const isGone = (page: Page, text: string | RegExp) =>
   page.getByText(text).first().waitFor({ state: 'hidden' });
-const comeBack = (page: Page) =>
-  onDevice(page, (device) => {
-    device.background();
-    device.foreground();
-  });
-
-async function signIn(page: Page, name: string): Promise<void> {
-  await page.getByLabel('Email', { exact: true }).fill(`${name}@example.org`);
-  await press(page, 'Get code');
-  await page.locator('input[inputmode=numeric]').fill(stage.backend.state.control.emailCode);
-  await press(page, 'Sign in');
-}
 
 /** The owner of a paid plan for five devices, on one of them. */
-async function openAsOwner(name: string): Promise<Page> {
-  const page = await stage.open();
-  await press(page, 'Continue without analytics');
-  await press(page, 'Already subscribed? Sign in');
-  await signIn(page, name);
-  await shows(page, `Hi, ${name}`);
+async function openPaid(name: string): Promise<Page> {
+  const page = await openAsOwner(stage, name);
   turnSwitch(stage.backend.state, 'plan-paid');
   await page.reload();
-  await page.getByRole('tab', { name: 'Devices' }).click();
+  await openTab(page, 'Devices');
   await shows(page, 'Connected devices');
   return page;
 }
@@ -47,17 +26,17 @@ async function joinByCode(owner: Page, joining: Page): Promise<void> {
   const code = await owner.getByText(/^\d{6}$/).innerText();
   await press(owner, 'Done');
   await press(joining, /^Connect with a code/);
-  await joining.locator('input[inputmode=numeric]').fill(code);
+  await codeField(joining).fill(code);
   await press(joining, 'Link device');
   await shows(joining, 'Hi, family');
 }
 
 test('a phone joins by a code, is renamed and removed, says so, and joins again', async () => {
-  const owner = await openAsOwner('family');
-  const tablet = await openSignedOut(stage, 'tablet');
+  const owner = await openPaid('family');
+  const tablet = await openSignedOut(stage, { device: 'tablet' });
   const other = /^Corvath One, (?!This device)/;
   await joinByCode(owner, tablet);
-  await tablet.getByRole('tab', { name: 'Devices' }).click();
+  await openTab(tablet, 'Devices');
   await shows(tablet, 'Only the subscription owner can manage devices.');
 
   await comeBack(owner);
@@ -72,7 +51,7 @@ test('a phone joins by a code, is renamed and removed, says so, and joins again'
   await isGone(owner, "Mom's tablet");
 
   await comeBack(tablet);
-  await shows(tablet, 'This device was signed out by the service.');
+  await shows(tablet, /^This device was signed out by the service/);
   await joinByCode(owner, tablet);
   await comeBack(owner);
   await owner.getByRole('button', { name: other }).waitFor();
@@ -81,7 +60,7 @@ test('a phone joins by a code, is renamed and removed, says so, and joins again'
 /** The owner signs in on a sixth device while five others hold the slots. */
 async function openBlocked(name: string): Promise<Page> {
   const { state } = stage.backend;
-  const first = await openAsOwner(name);
+  const first = await openPaid(name);
   const account = latestAccount(state)!;
   account.devices = [];
   for (const device of ['Anna', 'Boris', 'Clara', 'Dmitri']) {
@@ -90,8 +69,8 @@ async function openBlocked(name: string): Promise<Page> {
   takeDeviceSlot(state, account, null, { name: 'Living room', type: 'android' });
   await first.close();
 
-  const sixth = await openSignedOut(stage, 'sixth');
-  await signIn(sixth, name);
+  const sixth = await openSignedOut(stage, { device: 'sixth' });
+  await confirmEmail(stage, sixth, `${name}@example.org`);
   await shows(sixth, '5 of 5 in use. Remove 1 device to continue on this phone.');
   return sixth;
 }
@@ -116,12 +95,8 @@ test('a slot that the owner buys there lifts the block by itself', async () => {
 });
 
 test('a tunnel from before the block can be stopped there', async () => {
-  const page = await openAsOwner('connected');
-  await onDevice(page, (device) => {
-    device.vpn.grant({ permission: true, dataConsent: true });
-    device.push.allow();
-  });
-  await page.getByRole('tab', { name: 'Protection' }).click();
+  const page = await openPaid('connected');
+  await openTab(page, 'Protection');
   await toggle(page);
   await shows(page, 'Tap to disconnect');
   turnSwitch(stage.backend.state, 'slots-taken-by-others');

@@ -1,18 +1,14 @@
 import type { Page } from 'playwright-core';
 import { latestAccount, turnSwitch } from '../backend/switches';
 import { until } from '../src/tools/testUntil';
-import { onDevice, Stage } from './device';
-import { press, readyPhone, shows, toggle } from './home';
+import { onDevice, setStage } from './device';
+import { openLink, openTab, press, readyPhone, shows, toggle } from './home';
+import { confirmEmail } from './joining';
 
-let stage: Stage;
-beforeAll(async () => {
-  stage = await Stage.set();
-});
-afterAll(() => stage.strike());
-beforeEach(async () => {
+const stage = setStage();
+beforeEach(() => {
   turnSwitch(stage.backend.state, 'messages-clear');
   stage.backend.state.reported.engagement = [];
-  await stage.newPhone();
 });
 
 /** From the moment when somebody is signed in. */
@@ -76,7 +72,7 @@ test('a message stands on each surface, one window at a time, and is over once i
   await shows(page, 'New terms');
   await onDevice(page, (device) => device.back());
   await press(page, 'Understood');
-  await page.getByRole('button', { name: 'Three days in a row' }).click();
+  await press(page, 'Three days in a row');
   await shows(page, 'Version 1.2.10');
   await press(page, 'Back');
   await press(page, 'Close');
@@ -97,7 +93,7 @@ test('an opened push shows what it names at once, in a window, wherever the user
   const page = await readyPhone(stage);
   await page.waitForTimeout(FIRST_CHECK_MS + 500);
   offer('inline_banner', 'Works tonight');
-  await onDevice(page, (device) => device.openLink('zavoruzazu://help'));
+  await openLink(page, 'zavoruzazu://help');
   await onDevice(page, ({ push }) => push.tap({ message_id: 'm1', in_app_key: 'Works tonight' }));
   await page.getByRole('dialog', { name: 'Works tonight' }).waitFor();
   turnSwitch(stage.backend.state, 'survey-on');
@@ -120,12 +116,9 @@ test('who signs in meanwhile sees nothing that was meant for the account before'
   await until(() => state.control.faults.length === 0);
   turnSwitch(state, 'messages-clear');
 
-  await page.getByRole('tab', { name: 'Account' }).click();
+  await openTab(page, 'Account');
   await press(page, 'Sign in');
-  await page.getByLabel('Email', { exact: true }).fill('next@example.org');
-  await press(page, 'Get code');
-  await page.locator('input[inputmode=numeric]').fill(state.control.emailCode);
-  await press(page, 'Sign in');
+  await confirmEmail(stage, page, 'next@example.org');
   await shows(page, 'Hi, next');
   release();
   await page.waitForTimeout(500);

@@ -1,47 +1,17 @@
 import type { Page } from 'playwright-core';
 import { turnSwitch } from '../backend/switches';
-import { onDevice, Stage } from './device';
-import { press, shows, toggle } from './home';
+import { onDevice, setStage } from './device';
+import { openLink, openTab, press, readyPhone, shows, toggle } from './home';
+import { confirmEmail, openAsOwner, openSignedOut } from './joining';
 
-let stage: Stage;
-beforeAll(async () => {
-  stage = await Stage.set();
-});
-afterAll(() => stage.strike());
-beforeEach(() => stage.newPhone());
+const stage = setStage();
 
-const codeField = (page: Page) => page.getByLabel('Corvath gift code field');
+const giftField = (page: Page) => page.getByLabel('Corvath gift code field');
 const onPaymentPage = (page: Page, name: string) =>
   page.frameLocator('iframe').getByRole('button', { name }).click();
 
-async function openAsGuest(device: string): Promise<Page> {
-  const page = await stage.open({ device });
-  await onDevice(page, (phone) => {
-    phone.vpn.grant({ permission: true, dataConsent: true });
-    phone.push.allow();
-  });
-  await press(page, 'Continue without analytics');
-  await shows(page, 'Ready to connect');
-  return page;
-}
-
-async function confirmEmail(page: Page, address: string, button: string): Promise<void> {
-  await page.getByLabel('Email', { exact: true }).fill(address);
-  await press(page, 'Get code');
-  await page.locator('input[inputmode=numeric]').fill(stage.backend.state.control.emailCode);
-  await press(page, button);
-}
-
-async function openAsOwner(device: string): Promise<Page> {
-  const page = await openAsGuest(device);
-  await press(page, 'Already subscribed? Sign in');
-  await confirmEmail(page, `${device}@example.org`, 'Sign in');
-  await shows(page, `Hi, ${device}`);
-  return page;
-}
-
 async function openCheckout(page: Page): Promise<void> {
-  await page.getByRole('tab', { name: 'Account' }).click();
+  await openTab(page, 'Account');
   await press(page, /^Corvath gifts/);
   await press(page, 'Continue · 199 ₽');
 }
@@ -61,20 +31,20 @@ async function buyGift(page: Page): Promise<string> {
 const linkIn = (message: string) => `zavoruzazu://gift?token=${/#token=(\S+)/.exec(message)![1]}`;
 
 test('a gift is bought, shared, redeemed by its link, and protects; the giver sees that it arrived', async () => {
-  const ann = await openAsOwner('ann');
+  const ann = await openAsOwner(stage, 'ann');
   const message = await buyGift(ann);
   await press(ann, 'Copy');
   expect(message).toContain(await onDevice(ann, (device) => device.copied()));
 
-  const ben = await openAsOwner('ben');
-  await ben.evaluate(`device.openLink(${JSON.stringify(linkIn(message))})`);
+  const ben = await openAsOwner(stage, 'ben');
+  await openLink(ben, linkIn(message));
   await shows(ben, 'Redeeming adds 30 days to the subscription.');
   stage.backend.state.control.faults.push({ path: '/gifts/redeem/', loseAnswer: true });
   await press(ben, 'Redeem gift');
   await shows(ben, /^30 days were added to your subscription/);
 
   // A second link is not lost behind the first one's success.
-  await ben.evaluate('device.openLink("zavoruzazu://gift?token=CRVT-2222-3333-4444-5555")');
+  await openLink(ben, 'zavoruzazu://gift?token=CRVT-2222-3333-4444-5555');
   await shows(ben, /^This gift was not found/);
   await press(ben, 'Back');
   await press(ben, 'Go to protection');
@@ -89,36 +59,32 @@ test('a gift is bought, shared, redeemed by its link, and protects; the giver se
 });
 
 test('a gift link waits at the welcome screen and is offered after the sign-in, once', async () => {
-  const message = await buyGift(await openAsOwner('carl'));
-  stage.backend.state.control.faults.push({ path: '/devices/register/', status: 503, times: 2 });
-  const dora = await stage.open({ device: 'dora', link: linkIn(message) });
-  await press(dora, 'Continue without analytics');
-  await shows(dora, 'Sign in to Corvath');
-  stage.backend.state.control.faults = [];
-  await confirmEmail(dora, 'dora@example.org', 'Sign in');
+  const message = await buyGift(await openAsOwner(stage, 'carl'));
+  const dora = await openSignedOut(stage, { device: 'dora', link: linkIn(message) });
+  await confirmEmail(stage, dora, 'dora@example.org');
   await shows(dora, 'Gift found');
   await press(dora, 'Back');
   await shows(dora, 'Hi, dora');
   await dora.waitForTimeout(1500);
-  expect(await codeField(dora).count()).toBe(0);
+  expect(await giftField(dora).count()).toBe(0);
 });
 
 test('a guest sees the gift at once, saves the account, and finds it again on the way back', async () => {
-  const message = await buyGift(await openAsOwner('emil'));
-  const fay = await openAsGuest('fay');
-  await fay.evaluate('device.openLink("zavoruzazu://gift")');
-  await codeField(fay).fill('crvt 22o2');
+  const message = await buyGift(await openAsOwner(stage, 'emil'));
+  const fay = await readyPhone(stage, 'fay');
+  await openLink(fay, 'zavoruzazu://gift');
+  await giftField(fay).fill('crvt 22o2');
   await shows(fay, /^Gift codes do not use the similar characters/);
-  await codeField(fay).fill(message);
+  await giftField(fay).fill(message);
   await press(fay, 'Check gift');
   await press(fay, 'Save account and redeem');
-  await confirmEmail(fay, 'fay@example.org', 'Save account');
+  await confirmEmail(stage, fay, 'fay@example.org', 'Save account');
   await press(fay, 'Redeem gift');
   await shows(fay, 'Gift activated');
 });
 
 test('a payment that died never blocks the gift', async () => {
-  const page = await openAsOwner('gus');
+  const page = await openAsOwner(stage, 'gus');
   await openCheckout(page);
   await press(page, 'Pay 199 ₽');
   await page.frameLocator('iframe').getByText('Waiting for you').waitFor();

@@ -1,10 +1,10 @@
 import type { Page } from 'playwright-core';
 import { onDevice, type Stage } from './device';
 
-/** What a user does on the home tab, for the journeys that begin there. */
+/** A text stands in sight, alone in its line; a part of a line needs a pattern. */
 export async function shows(page: Page, text: string | RegExp): Promise<void> {
   try {
-    await page.getByText(text).first().waitFor();
+    await page.getByText(text, { exact: true }).first().waitFor();
   } catch {
     const shown = await page.evaluate(() => document.body.innerText);
     throw new Error(`${String(text)} never showed. The page reads:\n${shown}`);
@@ -13,7 +13,17 @@ export async function shows(page: Page, text: string | RegExp): Promise<void> {
 /** The last one lies on top: a dialog's, not that of the page below it. */
 export const press = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).last().click();
+export const openTab = (page: Page, name: string) => page.getByRole('tab', { name }).click();
 export const toggle = (page: Page) => page.getByRole('switch').click();
+export const openLink = (page: Page, link: string) =>
+  page.evaluate(`device.openLink(${JSON.stringify(link)})`);
+
+/** The user looked at something else for a moment. */
+export const comeBack = (page: Page) =>
+  onDevice(page, (device) => {
+    device.background();
+    device.foreground();
+  });
 
 /** The label of the server that the tunnel runs over, as the service names it; empty without a tunnel. */
 export const connectedServer = (page: Page) =>
@@ -26,7 +36,7 @@ export async function readyPhone(stage: Stage, name = 'phone'): Promise<Page> {
     device.vpn.grant({ permission: true, dataConsent: true });
     device.push.allow();
   });
-  await page.getByRole('button', { name: 'Allow and continue' }).click();
+  await press(page, 'Allow and continue');
   await shows(page, 'Ready to connect');
   return page;
 }

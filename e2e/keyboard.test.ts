@@ -1,12 +1,7 @@
-import { onDevice, Stage } from './device';
+import { onDevice, setStage } from './device';
 import { press, readyPhone, shows } from './home';
 
-let stage: Stage;
-beforeAll(async () => {
-  stage = await Stage.set();
-});
-afterAll(() => stage.strike());
-beforeEach(() => stage.newPhone());
+const stage = setStage();
 
 test('without a mouse: Space connects, and a closed screen gives the focus back', async () => {
   const page = await readyPhone(stage);

@@ -1,14 +1,7 @@
 import type { Page } from 'playwright-core';
-import { Stage } from './device';
+import { setStage } from './device';
 
-let stage: Stage;
-
-beforeAll(async () => {
-  stage = await Stage.set();
-});
-
-afterAll(() => stage.strike());
-beforeEach(() => stage.newPhone());
+const stage = setStage();
 
 const ENGLISH = 'Tap to connect';
 const RUSSIAN = 'Нажмите, чтобы подключиться';

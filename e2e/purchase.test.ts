@@ -1,17 +1,13 @@
 import type { Page } from 'playwright-core';
 import { createAccount } from '../backend/accounts';
 import { latestAccount, turnSwitch } from '../backend/switches';
-import { onDevice, Stage } from './device';
-import { press, readyPhone, shows, toggle } from './home';
+import { setStage } from './device';
+import { comeBack, openLink, openTab, press, readyPhone, shows, toggle } from './home';
+import { confirmEmail, linkByEmail } from './joining';
 
-let stage: Stage;
-beforeAll(async () => {
-  stage = await Stage.set();
-});
-afterAll(() => stage.strike());
+const stage = setStage();
 beforeEach(async () => {
   stage.backend.state.commerce.payments.clear();
-  await stage.newPhone();
 });
 
 const provider = (page: Page) => page.frameLocator('iframe');
@@ -22,7 +18,7 @@ const turn = (name: string) => turnSwitch(stage.backend.state, name);
 
 /** From the tabs to the order of a month for five devices. */
 async function openCheckout(page: Page): Promise<void> {
-  await page.getByRole('tab', { name: 'Account' }).click();
+  await openTab(page, 'Account');
   await page.getByText('Choose plan').first().click();
   await page.getByRole('radio', { name: /^Family/ }).click();
   await press(page, 'Continue');
@@ -49,14 +45,14 @@ test('a guest buys a month that renews, is protected a moment later, and every t
   await openCheckout(page);
   await shows(page, /^First month 200 ₽, then 399 ₽/);
   await page.getByLabel('Email for the receipt').fill('guest@example.org');
-  await page.getByRole('switch').click();
+  await toggle(page);
   await press(page, /^Pay /);
   await onProvider(page, 'Pay');
   await isProtected(page);
   expect(charges().map(({ amountRub }) => amountRub)).toEqual([200]);
   expect(latestAccount(stage.backend.state)!.plan).toMatchObject({ autoRenew: true, maxDevices: 5 });
 
-  await page.getByRole('tab', { name: 'Account' }).click();
+  await openTab(page, 'Account');
   await shows(page, /^Active until /);
   await shows(page, /^Next charge.*399/);
   await shows(page, '1/5');
@@ -122,10 +118,7 @@ test('a page that was closed half-way opens again, and the way through the bank 
   await press(page, 'OK');
   const [payment] = payments();
   await fetch(`${stage.backend.url}/pay/${payment!.id}/pay`, { method: 'POST' });
-  await onDevice(page, (device) => {
-    device.background();
-    device.foreground();
-  });
+  await comeBack(page);
   await isProtected(page);
   expect([payments().length, charges().length]).toEqual([1, 1]);
 });
@@ -151,10 +144,7 @@ test('the next account on the phone is never shown, charged or credited the paym
   await press(page, 'Back');
   await press(page, 'Back');
   await press(page, 'Sign in');
-  await page.getByLabel('Email', { exact: true }).fill('ann@example.org');
-  await press(page, 'Get code');
-  await page.locator('input[inputmode=numeric]').fill(stage.backend.state.control.emailCode);
-  await press(page, 'Sign in');
+  await confirmEmail(stage, page, 'ann@example.org');
   await shows(page, 'Hi, Ann');
 
   await fetch(`${stage.backend.url}/pay/${payments()[0]!.id}/pay`, { method: 'POST' });
@@ -170,15 +160,8 @@ test('the next account on the phone is never shown, charged or credited the paym
 test('whoever signs in by a link over an open payment page does not pay for the former account', async () => {
   const page = await readyPhone(stage);
   await openProvider(page);
-  const { state, url } = stage.backend;
-  createAccount(state, 'Ben').email = 'ben@example.org';
-  await fetch(`${url}/api/mobile/v1/auth/email/start/`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ email: 'ben@example.org' }),
-  });
-  const { linkToken } = [...state.emailCodes.values()].find(({ email }) => email === 'ben@example.org')!;
-  await page.evaluate(`device.openLink("zavoruzazu://email-auth?token=${linkToken}")`);
+  createAccount(stage.backend.state, 'Ben').email = 'ben@example.org';
+  await openLink(page, await linkByEmail(stage, 'ben@example.org'));
   await shows(page, 'Hi, Ben');
   expect(await page.locator('iframe').count()).toBe(0);
 });

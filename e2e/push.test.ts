@@ -1,22 +1,16 @@
 import type { Page } from 'playwright-core';
-import { until } from '@/tools/testUntil';
 import { latestAccount, turnSwitch } from '../backend/switches';
-import { onDevice, Stage } from './device';
-import { readyPhone, shows } from './home';
+import { until } from '../src/tools/testUntil';
+import { onDevice, setStage } from './device';
+import { openTab, press, readyPhone, shows, toggle } from './home';
 
-let stage: Stage;
-beforeAll(async () => {
-  stage = await Stage.set();
-});
-afterAll(() => stage.strike());
+const stage = setStage();
 beforeEach(async () => {
-  await stage.newPhone();
   stage.backend.state.reported.openedPushes = [];
 });
 
 /** On the security page. */
 const TRUST = 'Connection protection';
-const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last().click();
 const account = () => latestAccount(stage.backend.state)!;
 
 /** "arrive", or "tap" for a notification that the user opens while the application runs. */
@@ -54,7 +48,7 @@ test('an opened message leads where it says, once, and is reported once', async 
   await page.close();
   const started = await stage.open({ query: { push: JSON.stringify(cold) } });
   await shows(started, 'Help');
-  await started.getByRole('button', { name: 'Back' }).click();
+  await press(started, 'Back');
   await shows(started, 'Ready to connect');
 
   // The system's list of recent applications starts it with the same notification again.
@@ -71,7 +65,7 @@ test('an opened message leads where it says, once, and is reported once', async 
 
 test('a message that nobody opened waits for the next start, but never stops the tunnel then', async () => {
   const page = await readyPhone(stage);
-  await page.getByRole('switch').click();
+  await toggle(page);
   await shows(page, 'Tap to disconnect');
   await background(page);
   await push(page, 'arrive', { message_id: 'old', deep_link: 'zavoruzazu://disconnect', screen: 'Trust' });
@@ -83,7 +77,7 @@ test('a message that nobody opened waits for the next start, but never stops the
 
 test('preferences: a switch is one request, and one that fails goes back and says so', async () => {
   const page = await readyPhone(stage);
-  await page.getByRole('tab', { name: 'More' }).click();
+  await openTab(page, 'More');
   await page.getByText('Notification settings').click();
   await shows(page, 'From 22:00 — 09:00 optional notifications arrive in the morning');
   const { requests, control } = stage.backend.state;
@@ -116,7 +110,7 @@ test('a sign-out gives the token up even while the service is silent', async () 
   await until(() => account().messaging.pushTokens.length === 1);
   const { token } = account().messaging.pushTokens[0]!;
   stage.backend.state.control.origins = { primary: 'silent', fallback: 'silent' };
-  await page.getByRole('tab', { name: 'More' }).click();
+  await openTab(page, 'More');
   await press(page, 'Log out');
   await press(page, 'Log out');
   await shows(page, 'Sign in to Corvath');

@@ -1,14 +1,9 @@
-import { turnSwitch } from '../backend/switches';
-import { onDevice, Stage } from './device';
-import { readyPhone, shows, toggle } from './home';
+import { latestAccount, turnSwitch } from '../backend/switches';
+import { onDevice, setStage } from './device';
+import { press, readyPhone, shows, toggle } from './home';
 
-let stage: Stage;
-beforeAll(async () => {
-  stage = await Stage.set();
-  turnSwitch(stage.backend.state, 'guests-trial');
-});
-afterAll(() => stage.strike());
-beforeEach(() => stage.newPhone());
+const stage = setStage();
+beforeAll(() => void turnSwitch(stage.backend.state, 'guests-trial'));
 
 /** The tunnel was refused, and the error on the home tab leads to the repair. */
 async function brokenPhone() {
@@ -16,7 +11,7 @@ async function brokenPhone() {
   await onDevice(page, ({ vpn }) => vpn.refuseNext('VPN_PERMISSION_DENIED'));
   await toggle(page);
   await shows(page, /^VPN permission is missing/);
-  await page.getByRole('button', { name: 'Fix connection' }).click();
+  await press(page, 'Fix connection');
   await shows(page, 'Everything works');
   return page;
 }
@@ -25,7 +20,7 @@ test('the repair finds what is wrong, gives up without a network, and reconnects
   const page = await brokenPhone();
   const fix = page.getByRole('button', { name: 'Fix connection' }).last();
   await onDevice(page, (device) => device.network('none'));
-  await page.getByRole('button', { name: 'Check again' }).click();
+  await press(page, 'Check again');
   await shows(page, /^Issues found/);
   await fix.click();
   await shows(page, 'No internet connection');
@@ -35,17 +30,17 @@ test('the repair finds what is wrong, gives up without a network, and reconnects
   await fix.click();
   await shows(page, 'Connection restored');
   expect(await onDevice(page, ({ vpn }) => vpn.connectedUri())).toBeTruthy();
-  await page.getByRole('button', { name: 'Back' }).click();
+  await press(page, 'Back');
   await shows(page, 'Tap to disconnect');
 });
 
 test('whoever cannot connect sends the report, and lands in the chat with that ticket', async () => {
   const page = await brokenPhone();
-  await page.getByRole('button', { name: 'Send to support' }).click();
+  await press(page, 'Send to support');
   await shows(page, /^Corvath connection diagnostics/);
   await shows(page, /Получили ваше сообщение/);
-  const { tickets } = [...stage.backend.state.accounts.values()].at(-1)!.messaging;
+  const { tickets } = latestAccount(stage.backend.state)!.messaging;
   expect(tickets).toMatchObject([{ subject: 'Connection problem' }]);
-  await page.getByRole('button', { name: 'Back to support' }).click();
+  await press(page, 'Back to support');
   await shows(page, 'Tap to connect');
 });

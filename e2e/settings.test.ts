@@ -1,26 +1,21 @@
 import { turnSwitch } from '../backend/switches';
-import { onDevice, Stage } from './device';
-import { connectedPhone, readyPhone, shows } from './home';
+import { onDevice, setStage } from './device';
+import { connectedPhone, openLink, openTab, press, readyPhone, shows } from './home';
 
-let stage: Stage;
-beforeAll(async () => {
-  stage = await Stage.set();
-  turnSwitch(stage.backend.state, 'guests-trial');
-});
-afterAll(() => stage.strike());
-beforeEach(() => stage.newPhone());
+const stage = setStage();
+beforeAll(() => void turnSwitch(stage.backend.state, 'guests-trial'));
 
 test('a rule of the user reaches the engine of a running tunnel, and is there after a restart', async () => {
   const page = await connectedPhone(stage);
-  await onDevice(page, (device) => device.openLink('zavoruzazu://routing'));
-  await page.getByRole('button', { name: 'Add' }).click();
+  await openLink(page, 'zavoruzazu://routing');
+  await press(page, 'Add');
   const field = page.getByPlaceholder('example.com, 192.0.2.0/24');
   await field.fill('https://example.com/x');
-  await page.getByRole('button', { name: 'Add' }).last().click();
+  await press(page, 'Add');
   await shows(page, /^Enter a domain/);
   await field.fill('*.Example.com');
   await page.getByRole('radio', { name: 'Block' }).click();
-  await page.getByRole('button', { name: 'Add' }).last().click();
+  await press(page, 'Add');
   await shows(page, 'example.com · blocked');
 
   // Leaving would lose it: the user is asked, once each time.
@@ -30,8 +25,8 @@ test('a rule of the user reaches the engine of a running tunnel, and is there af
     await page.getByRole('alertdialog').waitFor({ state: 'detached' });
   }
 
-  await page.getByRole('button', { name: 'Apply and reconnect' }).click();
-  await page.getByRole('button', { name: 'Apply and reconnect' }).last().click();
+  await press(page, 'Apply and reconnect');
+  await press(page, 'Apply and reconnect');
   await shows(page, 'Rules applied');
   const document = await onDevice(page, ({ vpn }) => vpn.received().routingRules);
   expect(JSON.parse(document!).rules).toContainEqual({ domain_suffix: ['example.com'], outbound: 'block' });
@@ -43,20 +38,20 @@ test('a rule of the user reaches the engine of a running tunnel, and is there af
 
 test('what is chosen in the settings holds after a restart', async () => {
   const page = await readyPhone(stage);
-  await page.getByRole('tab', { name: 'More' }).click();
+  await openTab(page, 'More');
   await page.getByRole('switch', { name: 'Automatic server switching' }).click();
   await page.getByRole('radio', { name: 'Dark' }).click();
   // Excluded once, and no longer installed.
   await onDevice(page, ({ vpn }) => vpn.module.setSplitTunnelApps!(['org.example.gone']));
   await page.getByText('App exclusions').click();
   await page.getByRole('checkbox', { name: 'City Bank' }).click();
-  await page.getByRole('button', { name: 'Save' }).click();
+  await press(page, 'Save');
   await page.getByRole('switch', { name: 'Automatic server switching' }).waitFor();
   const excluded = await onDevice(page, ({ vpn }) => vpn.module.getSplitTunnelApps!());
   expect([...excluded].sort()).toEqual(['org.example.bank', 'org.example.gone']);
 
   const restarted = await stage.open();
-  await restarted.getByRole('tab', { name: 'More' }).click();
+  await openTab(restarted, 'More');
   await restarted.getByRole('switch', { name: 'Automatic server switching', checked: false }).waitFor();
   await restarted.getByRole('radio', { name: 'Dark', checked: true }).waitFor();
   await restarted.getByText('App exclusions').click();

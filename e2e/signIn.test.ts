@@ -1,39 +1,16 @@
 import type { Page } from 'playwright-core';
 import { turnSwitch } from '../backend/switches';
-import { onDevice, Stage } from './device';
-import { inviteFrom, openSignedOut } from './joining';
+import { onDevice, setStage } from './device';
+import { comeBack, press, readyPhone, shows, toggle } from './home';
+import { codeField, confirmEmail, inviteFrom, openAsOwner, openSignedOut } from './joining';
 
-let stage: Stage;
-beforeAll(async () => {
-  stage = await Stage.set();
-});
-afterAll(() => stage.strike());
-beforeEach(() => stage.newPhone());
-
-const answer = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
-const shows = (page: Page, text: string | RegExp) => page.getByText(text, { exact: true }).waitFor();
-
-const CODE_INPUT = 'input[inputmode=numeric]';
-
-async function openAsGuest(): Promise<Page> {
-  const page = await stage.open();
-  await answer(page, 'Continue without analytics');
-  await shows(page, 'Hi!');
-  return page;
-}
-
-async function signInByEmail(page: Page, address: string): Promise<void> {
-  await page.getByLabel('Email', { exact: true }).fill(address);
-  await answer(page, 'Get code');
-  await page.locator(CODE_INPUT).fill(stage.backend.state.control.emailCode);
-  await answer(page, 'Sign in');
-}
+const stage = setStage();
 
 /** The bot's page opens beside the application, as Telegram does. */
 async function confirmInBot(page: Page, telegramId: string): Promise<void> {
   const bot = await page.context().waitForEvent('page');
   await bot.getByLabel('Telegram id').fill(telegramId);
-  await answer(bot, 'Confirm');
+  await press(bot, 'Confirm');
   await bot.getByRole('status').waitFor();
   await bot.close();
 }
@@ -64,17 +41,17 @@ const tracesOf = (text: string) =>
   ].flatMap((pattern) => pattern.exec(text)?.[1] ?? []);
 
 test('a guest signs in with a code by e-mail, and the account is still there without a network', async () => {
-  const page = await openAsGuest();
-  await answer(page, 'Already subscribed? Sign in');
+  const page = await readyPhone(stage);
+  await press(page, 'Already subscribed? Sign in');
   await page.getByLabel('Email', { exact: true }).fill('ann@example.org');
-  await answer(page, 'Get code');
-  await page.locator(CODE_INPUT).fill('111111');
-  await answer(page, 'Sign in');
+  await press(page, 'Get code');
+  await codeField(page).fill('111111');
+  await press(page, 'Sign in');
   await shows(page, 'The code is wrong or has expired.');
   // The wrong one needn't be taken out digit by digit.
-  await page.locator(CODE_INPUT).click();
+  await codeField(page).click();
   await page.keyboard.type(stage.backend.state.control.emailCode);
-  await answer(page, 'Sign in');
+  await press(page, 'Sign in');
   await shows(page, 'Hi, ann');
   await page.getByText('Location', { exact: true }).click();
   await shows(page, 'Finland');
@@ -86,16 +63,18 @@ test('a guest signs in with a code by e-mail, and the account is still there wit
 });
 
 test('a logout leaves nothing of the account on the device', async () => {
-  const page = await openAsGuest();
-  await answer(page, 'Already subscribed? Sign in');
-  await signInByEmail(page, 'lena@example.org');
-  await shows(page, 'Hi, lena');
-  await shows(page, 'Sweden');
+  const page = await stage.open();
   await onDevice(page, (device) => {
     device.vpn.grant({ permission: true, dataConsent: true });
     device.push.allow();
   });
-  await page.getByRole('switch').click();
+  // What is recorded for analytics isn't the account's, and outlasts it.
+  await press(page, 'Continue without analytics');
+  await press(page, 'Already subscribed? Sign in');
+  await confirmEmail(stage, page, 'lena@example.org');
+  await shows(page, 'Hi, lena');
+  await shows(page, 'Sweden');
+  await toggle(page);
   await shows(page, 'Tap to disconnect');
   const before = await storedText(page);
   for (const trace of ['lena@example.org', 'Стокгольм']) expect(before).toContain(trace);
@@ -105,10 +84,7 @@ test('a logout leaves nothing of the account on the device', async () => {
   turnSwitch(stage.backend.state, 'tokens-expire');
   // A return asks nothing while an answer from before is still on its way.
   while (!(await page.getByText('Sign in to Corvath', { exact: true }).isVisible())) {
-    await onDevice(page, (device) => {
-      device.background();
-      device.foreground();
-    });
+    await comeBack(page);
     await page.waitForTimeout(1000);
   }
   expect(await onDevice(page, (device) => device.vpn.connectedUri())).toBeNull();
@@ -120,22 +96,22 @@ test('a logout leaves nothing of the account on the device', async () => {
 });
 
 test('Telegram leads into the account from a new device, and from a guest who leaves nothing behind', async () => {
-  const tablet = await openSignedOut(stage, 'tablet');
+  const tablet = await openSignedOut(stage, { device: 'tablet' });
   const confirmed = confirmInBot(tablet, '700200');
-  await answer(tablet, /^Sign in and restore subscription/);
+  await press(tablet, /^Sign in and restore subscription/);
   await confirmed;
   await shows(tablet, 'Not protected');
   // The free tier has room for one device.
   turnSwitch(stage.backend.state, 'plan-paid');
 
-  const phone = await openAsGuest();
+  const phone = await readyPhone(stage);
   await shows(phone, 'Sweden');
   const traces = tracesOf(await storedText(phone));
   expect(traces).toHaveLength(3);
 
-  await answer(phone, 'Already subscribed? Sign in');
+  await press(phone, 'Already subscribed? Sign in');
   const confirmedAgain = confirmInBot(phone, '700200');
-  await answer(phone, 'Continue with Telegram');
+  await press(phone, 'Continue with Telegram');
   await confirmedAgain;
   await shows(phone, /^Hi, user/);
   await shows(phone, 'Sweden');
@@ -144,18 +120,15 @@ test('Telegram leads into the account from a new device, and from a guest who le
 });
 
 test('a second device joins with the code of the owner', async () => {
-  const owner = await openAsGuest();
-  await answer(owner, 'Already subscribed? Sign in');
-  await signInByEmail(owner, 'family@example.org');
-  await shows(owner, 'Hi, family');
+  const owner = await openAsOwner(stage, 'family');
   turnSwitch(stage.backend.state, 'plan-paid');
 
-  const tablet = await openSignedOut(stage, 'tablet');
-  await answer(tablet, /^Connect with a code/);
-  await tablet.locator(CODE_INPUT).fill('000000');
-  await answer(tablet, 'Link device');
+  const tablet = await openSignedOut(stage, { device: 'tablet' });
+  await press(tablet, /^Connect with a code/);
+  await codeField(tablet).fill('000000');
+  await press(tablet, 'Link device');
   await tablet.getByText(/already used or has a typo/).waitFor();
-  await tablet.locator(CODE_INPUT).fill(await inviteFrom(stage, owner));
-  await answer(tablet, 'Link device');
+  await codeField(tablet).fill(await inviteFrom(stage, owner));
+  await press(tablet, 'Link device');
   await shows(tablet, 'Hi, family');
 });

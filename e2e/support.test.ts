@@ -1,27 +1,22 @@
-import { onDevice, Stage } from './device';
-import { readyPhone, shows } from './home';
-import { turnSwitch } from '../backend/switches';
+import { latestAccount, turnSwitch } from '../backend/switches';
 import { until } from '../src/tools/testUntil';
+import { onDevice, setStage } from './device';
+import { comeBack, openLink, press, readyPhone, shows } from './home';
 
-let stage: Stage;
-beforeAll(async () => {
-  stage = await Stage.set();
-});
-afterAll(() => stage.strike());
-beforeEach(() => stage.newPhone());
+const stage = setStage();
 
-const tickets = () => [...stage.backend.state.accounts.values()].at(-1)!.messaging.tickets;
+const tickets = () => latestAccount(stage.backend.state)!.messaging.tickets;
 
 test('a question gets its answer; a closed ticket gives way to a new one', async () => {
   const page = await readyPhone(stage);
-  await onDevice(page, (device) => device.openLink('zavoruzazu://support'));
-  await page.getByRole('button', { name: "VPN won't connect" }).click();
+  await openLink(page, 'zavoruzazu://support');
+  await press(page, "VPN won't connect");
   await shows(page, /Получили ваше сообщение/);
-  await page.getByRole('button', { name: 'Ticket actions' }).click();
-  await page.getByRole('button', { name: 'Close ticket' }).click();
+  await press(page, 'Ticket actions');
+  await press(page, 'Close ticket');
   await shows(page, 'Ticket closed');
-  await page.getByRole('button', { name: 'New ticket' }).click();
-  await page.getByRole('button', { name: 'Payment question' }).click();
+  await press(page, 'New ticket');
+  await press(page, 'Payment question');
   await page.getByRole('button', { name: 'Ticket actions' }).waitFor();
   expect(tickets()).toMatchObject([
     { subject: "VPN won't connect", status: 'closed', unreadForUser: 0 },
@@ -32,19 +27,16 @@ test('a question gets its answer; a closed ticket gives way to a new one', async
 test('an unread answer shows on the home tab until it was read', async () => {
   const page = await readyPhone(stage);
   turnSwitch(stage.backend.state, 'support-reply');
-  await onDevice(page, (device) => {
-    device.background();
-    device.foreground();
-  });
+  await comeBack(page);
   await page.getByText('Support replied').click();
   await shows(page, /Проверили, всё готово/);
-  await page.getByRole('button', { name: 'Back to support' }).click();
+  await press(page, 'Back to support');
   await page.getByText('Support replied').waitFor({ state: 'detached' });
 });
 
 test('a text that fails is back in the field; a picture goes up, a file over 25 MB does not', async () => {
   const page = await readyPhone(stage);
-  await onDevice(page, (device) => device.openLink('zavoruzazu://support'));
+  await openLink(page, 'zavoruzazu://support');
   const field = page.getByLabel('Message...');
   const send = page.getByRole('button', { name: 'Send', exact: true });
   stage.backend.state.control.faults.push({ path: '/support/tickets/', method: 'POST', status: 503 });
@@ -55,8 +47,8 @@ test('a text that fails is back in the field; a picture goes up, a file over 25 
 
   const attach = async (name: string, mimeType: string, size: number) => {
     const chooser = page.waitForEvent('filechooser');
-    await page.getByRole('button', { name: 'Attach file' }).click();
-    await page.getByRole('button', { name: /^Files/ }).click();
+    await press(page, 'Attach file');
+    await press(page, /^Files/);
     await (await chooser).setFiles({ name, mimeType, buffer: Buffer.alloc(size) });
   };
   await attach('film.mp4', 'video/mp4', 26_214_401);
@@ -95,7 +87,7 @@ test('the keyboard leaves the last message and the field in sight; a picture of 
 
 test('a text that found no network waits in the field', async () => {
   const page = await readyPhone(stage);
-  await onDevice(page, (device) => device.openLink('zavoruzazu://support'));
+  await openLink(page, 'zavoruzazu://support');
   const field = page.getByLabel('Message...');
   const send = page.getByRole('button', { name: 'Send', exact: true });
   await field.fill('Is anybody there?');

@@ -1,14 +1,9 @@
 import { turnSwitch } from '../backend/switches';
-import { onDevice, Stage } from './device';
+import { onDevice, setStage } from './device';
 import { connectedPhone, connectedServer, moveTo, shows, toggle } from './home';
 
-let stage: Stage;
-beforeAll(async () => {
-  stage = await Stage.set();
-  turnSwitch(stage.backend.state, 'guests-trial');
-});
-afterAll(() => stage.strike());
-beforeEach(() => stage.newPhone());
+const stage = setStage();
+beforeAll(() => void turnSwitch(stage.backend.state, 'guests-trial'));
 
 /** The application follows the native side's events from a few seconds after its start. */
 const START_UP_MS = 6500;

@@ -1,16 +1,11 @@
 import type { Page } from 'playwright-core';
 import { latestAccount, turnSwitch } from '../backend/switches';
 import { until } from '../src/tools/testUntil';
-import { onDevice, Stage } from './device';
-import { connectedServer, readyPhone, shows } from './home';
-import { inviteFrom } from './joining';
+import { onDevice, setStage } from './device';
+import { connectedServer, openLink, readyPhone, shows } from './home';
+import { inviteFrom, linkByEmail } from './joining';
 
-let stage: Stage;
-beforeAll(async () => {
-  stage = await Stage.set();
-});
-afterAll(() => stage.strike());
-beforeEach(() => stage.newPhone());
+const stage = setStage();
 
 /** A TV whose user has read the first notice. Nobody ever touches it: there are only the keys. */
 async function openTv(): Promise<Page> {
@@ -42,22 +37,12 @@ const hasFocus = (tv: Page, control: string) =>
     throw new Error(`The focus is on "${actual}", not on "${control}"`);
   });
 
-const openLink = (page: Page, link: string) =>
-  page.evaluate(`window.device.openLink(${JSON.stringify(link)})`);
-
 /** The phone of an owner, signed in by the link in the e-mail. */
 async function ownersPhone(email: string, plan = 'plan-paid'): Promise<Page> {
   const phone = await readyPhone(stage);
-  const { state, url } = stage.backend;
-  await fetch(`${url}/api/mobile/v1/auth/email/start/`, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({ email }),
-  });
-  const letter = [...state.emailCodes.values()].find((one) => one.email === email)!;
-  await openLink(phone, `zavoruzazu://email-auth?token=${letter.linkToken}`);
+  await openLink(phone, await linkByEmail(stage, email));
   await shows(phone, new RegExp(email.split('@')[0]!, 'i')); // the greeting
-  turnSwitch(state, plan);
+  turnSwitch(stage.backend.state, plan);
   return phone;
 }
 

@@ -4,7 +4,7 @@ import type { Page, Request } from 'playwright-core';
 import { newTelegramToken } from '../backend/endpoints/signIn';
 import { turnSwitch } from '../backend/switches';
 import type { DeviceHandle } from '../src/platform/web/deviceHandle';
-import { onDevice, Stage } from './device';
+import { onDevice, setStage } from './device';
 import { readyPhone } from './home';
 import { look, pressSomething, readField, typeSomething } from './wanderer';
 
@@ -41,16 +41,11 @@ const TEXTS = [
 
 const PICTURE = join(tmpdir(), 'wander.png');
 
-let stage: Stage;
-beforeAll(async () => {
-  stage = await Stage.set();
-});
-afterAll(() => stage.strike());
+const stage = setStage();
 
 test(
   'whatever happens, the protection is told as it is, accounts stay apart, and nothing is paid twice',
   async () => {
-    await stage.newPhone();
     const walks: Walk[] = [];
     for (const device of DEVICES) {
       const page = await readyPhone(stage, device);
