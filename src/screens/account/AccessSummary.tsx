@@ -32,7 +32,8 @@ export function AccessSummary({ summary, cta, onChoosePlan }: AccessSummaryProps
   }
   const { kind, title, body, chip } = summary;
   if (kind === 'ended') {
-    return <ExpiredAccessCard title={title} body={body} cta={cta} onPress={onChoosePlan} />;
+    // What such a text asks for is to choose a plan.
+    return <ExpiredAccessCard title={title} body={onChoosePlan && body} cta={cta} onPress={onChoosePlan} />;
   }
   const press = kind === 'limited' ? onChoosePlan : undefined;
   return (

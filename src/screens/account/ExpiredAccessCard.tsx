@@ -8,7 +8,7 @@ import { AccessStrip } from './AccessStrip';
 
 interface ExpiredAccessCardProps {
   title: string;
-  body: string;
+  body?: string;
   /** What to do about it, or who can. */
   cta?: string;
   onPress?: () => void;
@@ -37,7 +37,7 @@ export function ExpiredAccessCard({ title, body, cta, onPress }: ExpiredAccessCa
           <CRText tone="primary" style={styles.title}>
             {title}
           </CRText>
-          {body === title ? null : <CRText style={styles.body}>{body}</CRText>}
+          {body && body !== title ? <CRText style={styles.body}>{body}</CRText> : null}
         </View>
       </View>
       {cta ? <AccessStrip text={cta} isWay={Boolean(onPress)} onWash /> : null}

@@ -80,7 +80,7 @@ test('a name saved for one account never reaches the next', async () => {
 });
 
 test('a member of another plan is told who manages it, and offered nothing that only the owner may do', async () => {
-  await openProfile({
+  const { session } = await openProfile({
     userRole: 'child',
     user: { id: '5', name: 'Ann', email: null },
     subscription: subscription({ autoRenew: true }),
@@ -92,6 +92,9 @@ test('a member of another plan is told who manages it, and offered nothing that 
   expect(offered.filter(Boolean)).toEqual([]);
   expect(screen.queryByText('Payment method')).toBeNull();
   expect(screen.queryByText('Change sign-in method')).toBeNull();
+  await act(async () => session.set({ subscription: subscription({ isActive: false, status: 'expired' }) }));
+  screen.getByText('Managed by the subscription owner');
+  expect(screen.queryByText(/plan/)).toBeNull();
 });
 
 test('while the account is being read nothing says that its access has ended', async () => {
