@@ -19,8 +19,12 @@ async function openPaid(name: string): Promise<Page> {
   return page;
 }
 
-test('an owner switches the renewal off with a reason, on again, and then takes the offer', async () => {
+test('an owner takes another name, switches the renewal off with a reason, on again, and takes the offer', async () => {
   const page = await openPaid('renewal');
+  await press(page, 'Edit name');
+  await page.getByLabel('Enter your name').fill('Ann Lee');
+  await press(page, 'Save');
+  await shows(page, 'Ann Lee');
   await press(page, /^Auto-renewal/);
   await shows(page, 'One offer before cancellation');
   await page.getByRole('radio', { name: 'Speed issues' }).click();
