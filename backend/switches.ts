@@ -1,11 +1,14 @@
 import { confirmInTelegram } from './endpoints/signIn';
 import { closeTicket, noteFromSystem, replyFromSupport, sendPictureFromSupport } from './endpoints/support';
-import { Fault, ORIGIN_MODES } from './remoteControl';
+import { Fault, ORIGIN_MODES, RemoteControl } from './remoteControl';
 import { expireAccessTokens } from './sessions';
 import { runOut } from './payments';
 import { takeDeviceSlot, usedSlots } from './accounts';
-import { DAY, freePlan, inFuture, now, paidPlan, trialPlan } from './plans';
+import { BRANCHING_SURVEY, showMessage, SURVEY, tellIncident } from './examples';
+import { DAY, freePlan, inFuture, paidPlan, trialPlan } from './plans';
 import { Account, BackendState } from './state';
+
+const controlOf = ({ control }: BackendState) => control;
 
 interface Switch {
   group: string;
@@ -18,7 +21,8 @@ interface Switch {
 
 /** Everything that a person or a test can turn, by name. */
 export const SWITCHES: Record<string, Switch> = {
-  ...originSwitches(),
+  ...originModes('Primary origin', 'primary'),
+  ...originModes('Fallback origin', 'fallback'),
 
   'plan-free': plan('Free tier', (account) => (account.plan = freePlan())),
   'plan-free-80': plan('Free tier, 80 % used', (account) => useTraffic(account, 0.8)),
@@ -44,35 +48,19 @@ export const SWITCHES: Record<string, Switch> = {
   'slots-free': plan('Device slots free', (account) => {
     account.devices = account.devices.filter((one) => !one.clientDeviceId?.startsWith('other-device-'));
   }),
-  'links-pending': service(
-    'Links for other apps',
-    'Still being prepared',
-    ({ control }) => (control.linksPending = true),
-    ({ control }) => control.linksPending,
-  ),
-  'links-ready': service(
-    'Links for other apps',
-    'Ready',
-    ({ control }) => (control.linksPending = false),
-    ({ control }) => !control.linksPending,
-  ),
+  ...choice('Links for other apps', controlOf, 'linksPending', {
+    'links-pending': ['Still being prepared', true],
+    'links-ready': ['Ready', false],
+  }),
   'deletion-completed': plan('Deletion completed', ({ deletion }) => {
     if (deletion) deletion.status = 'completed';
   }),
 
   'tokens-expire': service('Session', 'Expire access tokens', expireAccessTokens),
-  'refresh-refused': service(
-    'Session',
-    'Refuse to refresh',
-    ({ control }) => (control.refuseRefresh = true),
-    ({ control }) => control.refuseRefresh,
-  ),
-  'refresh-ok': service(
-    'Session',
-    'Refresh again',
-    ({ control }) => (control.refuseRefresh = false),
-    ({ control }) => !control.refuseRefresh,
-  ),
+  ...choice('Session', controlOf, 'refuseRefresh', {
+    'refresh-refused': ['Refuse to refresh', true],
+    'refresh-ok': ['Refresh again', false],
+  }),
 
   'next-email-code-expired': next('E-mail code is expired', {
     path: '/auth/email/verify/',
@@ -122,18 +110,10 @@ export const SWITCHES: Record<string, Switch> = {
   }),
   'faults-clear': service('Next request', 'Nothing', ({ control }) => (control.faults = [])),
 
-  'payments-at-once': service(
-    'Payments',
-    'Succeed at once',
-    ({ commerce }) => (commerce.successDelayMs = 0),
-    ({ commerce }) => commerce.successDelayMs === 0,
-  ),
-  'payments-delayed': service(
-    'Payments',
-    'Succeed 20 s later',
-    ({ commerce }) => (commerce.successDelayMs = 20_000),
-    ({ commerce }) => commerce.successDelayMs > 0,
-  ),
+  ...choice('Payments', ({ commerce }: BackendState) => commerce, 'successDelayMs', {
+    'payments-at-once': ['Succeed at once', 0],
+    'payments-delayed': ['Succeed 20 s later', 20_000],
+  }),
   'payments-run-out': service('Payments', 'Open payments run out', ({ commerce }) =>
     commerce.payments.forEach(runOut),
   ),
@@ -142,18 +122,10 @@ export const SWITCHES: Record<string, Switch> = {
     pairings.forEach((pairing) => (pairing.expiresAt = Date.now())),
   ),
 
-  'guests-free': service(
-    'New guests',
-    'Free tier',
-    ({ control }) => (control.newGuest = 'free'),
-    ({ control }) => control.newGuest === 'free',
-  ),
-  'guests-trial': service(
-    'New guests',
-    'Trial',
-    ({ control }) => (control.newGuest = 'trial'),
-    ({ control }) => control.newGuest === 'trial',
-  ),
+  ...choice('New guests', controlOf, 'newGuest', {
+    'guests-free': ['Free tier', 'free'],
+    'guests-trial': ['Trial', 'trial'],
+  }),
 
   'update-none': service(
     'Releases',
@@ -163,9 +135,15 @@ export const SWITCHES: Record<string, Switch> = {
   ),
   'update-newer': service('Releases', 'Newer version', (state) => offerVersion(state, '1.3.0', 10300)),
   'update-forced': service('Releases', 'Forced update', (state) => offerVersion(state, '1.3.0', 10300, true)),
-  ...packageSwitches(),
-  'channel-direct': config('Packages from the web', { distribution_channel: 'direct' }),
-  'channel-store': config('Updates through the store', { distribution_channel: 'store' }),
+  ...choice('Releases', controlOf, 'packages', {
+    'package-ok': ['Packages arrive', 'ok'],
+    'package-slow': ['Packages take long', 'slow'],
+    'package-damaged': ['Packages are damaged', 'damaged'],
+  }),
+  ...choice('Releases', ({ control }: BackendState) => control.appConfig, 'distribution_channel', {
+    'channel-direct': ['Packages from the web', 'direct'],
+    'channel-store': ['Updates through the store', 'store'],
+  }),
   // The old banner shows only while the incident feature is off.
   'banner-on': service('Notices', 'Banner', ({ control }) => {
     control.appConfig.feature_flags.mobile_incidents_v1 = false;
@@ -179,15 +157,9 @@ export const SWITCHES: Record<string, Switch> = {
     control.appConfig.feature_flags.mobile_incidents_v1 = true;
     control.appConfig.banner = { active: false, message: '', type: 'info' };
   }),
-  'incident-start': service('Notices', 'Incident: investigating', (state) =>
-    tellIncident(state, 'investigating', 'Проверяем, почему соединение работает медленнее обычного'),
-  ),
-  'incident-monitoring': service('Notices', 'Incident: monitoring', (state) =>
-    tellIncident(state, 'monitoring', 'Исправили, наблюдаем'),
-  ),
-  'incident-resolve': service('Notices', 'Incident: resolved', (state) =>
-    tellIncident(state, 'resolved', 'Всё снова работает'),
-  ),
+  'incident-start': incident('investigating', 'Проверяем, почему соединение работает медленнее обычного'),
+  'incident-monitoring': incident('monitoring', 'Исправили, наблюдаем'),
+  'incident-resolve': incident('resolved', 'Всё снова работает'),
   'incident-clear': service('Notices', 'No incident', ({ control }) => (control.incidents = [])),
 
   'support-reply': support('Unread support reply', (state, account) =>
@@ -202,15 +174,11 @@ export const SWITCHES: Record<string, Switch> = {
     'Survey with branches',
     ({ control }) => (control.surveys = [BRANCHING_SURVEY]),
   ),
-  'message-toast': service('Messages', 'Toast', (state) => showMessage(state, 'toast')),
-  'message-banner': service('Messages', 'Banner on the home screen', (state) =>
-    showMessage(state, 'inline_banner'),
-  ),
-  'message-card': service('Messages', 'Card on the home screen', (state) => showMessage(state, 'home_card')),
-  'message-sheet': service('Messages', 'Message in a sheet', (state) => showMessage(state, 'bottom_sheet')),
-  'message-fullscreen': service('Messages', 'Message in a dialog', (state) =>
-    showMessage(state, 'fullscreen'),
-  ),
+  'message-toast': message('Toast', 'toast'),
+  'message-banner': message('Banner on the home screen', 'inline_banner'),
+  'message-card': message('Card on the home screen', 'home_card'),
+  'message-sheet': message('Message in a sheet', 'bottom_sheet'),
+  'message-fullscreen': message('Message in a dialog', 'fullscreen'),
   'messages-clear': service('Messages', 'No survey, no messages', ({ control }) => {
     control.surveys = [];
     control.messages = [];
@@ -239,34 +207,28 @@ export function latestAccount(state: BackendState): Account | undefined {
   return (session && state.accounts.get(session.accountId)) ?? [...state.accounts.values()].at(-1);
 }
 
-function originSwitches(): Record<string, Switch> {
-  const switches: Record<string, Switch> = {};
-  for (const origin of ['primary', 'fallback'] as const) {
-    for (const mode of ORIGIN_MODES) {
-      switches[`${origin}-${mode}`] = service(
-        `${origin === 'primary' ? 'Primary' : 'Fallback'} origin`,
-        mode,
-        ({ control }) => (control.origins[origin] = mode),
-        ({ control }) => control.origins[origin] === mode,
-      );
-    }
-  }
-  return switches;
+function originModes(group: string, origin: keyof RemoteControl['origins']): Record<string, Switch> {
+  const modes = ORIGIN_MODES.map((mode) => [`${origin}-${mode}`, [mode, mode]] as const);
+  return choice(group, ({ control }: BackendState) => control.origins, origin, Object.fromEntries(modes));
 }
 
-function packageSwitches(): Record<string, Switch> {
-  const labels = { ok: 'Packages arrive', slow: 'Packages take long', damaged: 'Packages are damaged' };
-  return Object.fromEntries(
-    (['ok', 'slow', 'damaged'] as const).map((how) => [
-      `package-${how}`,
-      service(
-        'Releases',
-        labels[how],
-        ({ control }) => (control.packages = how),
-        ({ control }) => control.packages === how,
-      ),
-    ]),
-  );
+/** A switch for each value that a setting can take. */
+function choice<T extends object, K extends keyof T>(
+  group: string,
+  settings: (state: BackendState) => T,
+  key: K,
+  values: Record<string, readonly [label: string, value: T[K]]>,
+): Record<string, Switch> {
+  const switches = Object.entries(values).map(([name, [label, value]]) => [
+    name,
+    service(
+      group,
+      label,
+      (state) => (settings(state)[key] = value),
+      (state) => settings(state)[key] === value,
+    ),
+  ]);
+  return Object.fromEntries(switches);
 }
 
 function service(
@@ -286,17 +248,16 @@ function support(label: string, act: (state: BackendState, account: Account) => 
   return { group: 'Messages', label, account: (account, state) => act(state, account) };
 }
 
-function next(label: string, fault: Fault): Switch {
-  return service('Next request', label, ({ control }) => control.faults.push({ ...fault }));
+function message(label: string, surface: string): Switch {
+  return service('Messages', label, ({ control }) => showMessage(control, surface));
 }
 
-function config(label: string, values: Record<string, unknown>): Switch {
-  return service(
-    'Releases',
-    label,
-    ({ control }) => Object.assign(control.appConfig, values),
-    ({ control }) => Object.entries(values).every(([key, value]) => control.appConfig[key] === value),
-  );
+function incident(status: string, words: string): Switch {
+  return service('Notices', `Incident: ${status}`, ({ control }) => tellIncident(control, status, words));
+}
+
+function next(label: string, fault: Fault): Switch {
+  return service('Next request', label, ({ control }) => control.faults.push({ ...fault }));
 }
 
 function offerVersion({ control }: BackendState, version: string, versionCode: number, forced = false): void {
@@ -312,89 +273,3 @@ function useTraffic(account: Account, ratio: number): void {
   account.plan = freePlan();
   account.plan.trafficUsedBytes = Math.ceil(account.plan.trafficLimitBytes! * ratio);
 }
-
-function tellIncident({ control }: BackendState, status: string, message: string): void {
-  const [known] = control.incidents;
-  const resolved = status === 'resolved';
-  const updates = [{ status, message, published_at: now() }, ...((known?.updates as object[]) ?? [])];
-  const incident = {
-    id: known?.id ?? `incident-${Date.now()}`,
-    revision: updates.length,
-    title: 'Сбой в работе серверов',
-    summary: message,
-    details: 'Часть локаций может подключаться дольше обычного.',
-    status,
-    severity: resolved ? 'resolved' : 'degraded',
-    action_url: 'https://status.corvath.example/',
-    started_at: known?.started_at ?? now(),
-    resolved_at: resolved ? now() : null,
-    updates,
-  };
-  control.incidents = [incident];
-}
-
-function showMessage({ control }: BackendState, surface: string): void {
-  control.messages.push({
-    key: `${surface}-${control.messages.length + 1}`,
-    surface,
-    content: {
-      icon: '🎁',
-      title: 'Подарите месяц другу',
-      body: 'Код придёт сразу после оплаты.',
-      primary: { label: 'Выбрать подарок', action: 'open', deep_link: 'zavoruzazu://gift' },
-      secondary: { label: 'Не сейчас', action: 'dismiss' },
-    },
-  });
-}
-
-const SURVEY = {
-  key: 'first_week',
-  version: 1,
-  title: 'Как вам Corvath?',
-  schema: {
-    steps: [
-      { id: 'score', title: 'Оцените приложение', type: 'rating_5' },
-      { id: 'wish', title: 'Чего не хватает?', type: 'free_text', optional: true },
-    ],
-  },
-  display: { dismissible: true },
-};
-
-/** Every kind of question; those who would leave are asked why, the others whom they would tell. */
-const BRANCHING_SURVEY = {
-  key: 'after_a_month',
-  version: 1,
-  title: 'Месяц с Corvath',
-  schema: {
-    steps: [
-      {
-        id: 'stay',
-        title: 'Останетесь с нами?',
-        subtitle: 'Ответ ни на что не влияет, кроме наших планов.',
-        type: 'single_choice',
-        options: [
-          { value: 'yes', label: 'Да, всё нравится', next: 'mood' },
-          { value: 'unsure', label: 'Ещё не знаю' },
-          { value: 'no', label: 'Нет', next: 'reasons' },
-        ],
-      },
-      {
-        id: 'reasons',
-        title: 'Что мешает?',
-        type: 'multi_choice',
-        next: 'wish',
-        options: [
-          { value: 'speed', label: 'Скорость' },
-          { value: 'drops', label: 'Обрывы связи' },
-          { value: 'price', label: 'Цена' },
-          { value: 'sites', label: 'Не открываются нужные сайты и приложения' },
-        ],
-      },
-      { id: 'mood', title: 'Как вам приложение?', type: 'emoji_3' },
-      { id: 'recommend', title: 'Посоветуете Corvath друзьям?', type: 'nps_0_10' },
-      { id: 'again', title: 'Можно спросить вас ещё раз через полгода?', type: 'boolean', next: 'end' },
-      { id: 'wish', title: 'Что исправить первым?', type: 'free_text', optional: true },
-    ],
-  },
-  display: { dismissible: true },
-};
