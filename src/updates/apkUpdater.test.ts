@@ -148,6 +148,18 @@ test('a damaged package is not installed; one that was fetched for an older rele
   expect(updater.handedOver()).toEqual([NEWER.file, release(10400).file]);
 });
 
+test('an installer that never opens leaves the user free to go on', async () => {
+  const apk = await ready();
+  await apk.start();
+  updater.controls.delayNext('install', HOUR);
+  const starting = apk.start();
+  await pass(59_000);
+  expect(apk.getState().status).toBe('installing');
+  await pass(1000);
+  await starting;
+  expect(apk.getState().status).toBe('available');
+});
+
 test('without the permission it waits, and goes on when the user comes back with it', async () => {
   let isAllowed = false;
   updater.configure({ load: () => (isAllowed ? 'allowed' : null) });

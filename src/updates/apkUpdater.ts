@@ -11,6 +11,7 @@ import { nativeEvents } from '@/platform/nativeEvents';
 import { isWithinLast } from '@/tools/dates';
 import { singleFlight } from '@/tools/singleFlight';
 import { createStore } from '@/tools/store';
+import { withTimeout } from '@/tools/withTimeout';
 import { fetchLatestRelease, type ApkRelease } from './releases';
 
 export interface ApkUpdateState {
@@ -53,6 +54,8 @@ interface UpdaterServices {
 const DISMISSED_KEY = APP_STORAGE_KEYS.apkUpdateDismissed;
 const DISMISSED_FOR_MS = 259_200_000;
 const CHECK_PERIOD_MS = 21_600_000;
+/** Nothing can be closed or pressed while the installer is on its way. */
+const INSTALL_LIMIT_MS = 60_000;
 
 /** What a user has begun; no check may take its place. */
 const UNDER_WAY: readonly ApkUpdateState['status'][] = ['downloading', 'installing', 'needs_permission'];
@@ -144,7 +147,7 @@ export function createApkUpdater({ module, fetchLatestRelease }: UpdaterServices
     if (!(await module.canInstallPackages())) return patch({ status: 'needs_permission' });
     patch({ status: 'installing' });
     try {
-      await module.install(kept.path);
+      await withTimeout(module.install(kept.path), INSTALL_LIMIT_MS, () => null);
       // The user may leave the installer, and start once more.
       patch({ status: 'available' });
     } catch (error) {

@@ -39,6 +39,12 @@ test('a network that is back since the check is no reason to give up; one that i
   expect(simulated.vpn.connectedUri()).not.toBeNull();
 });
 
+test('a network that has gone since the check is what the repair fails for', async () => {
+  await done(repair.check());
+  simulated.setNetwork('none');
+  expect(await run()).toEqual({ kind: 'offline' });
+});
+
 test.each([
   ['the best location in automatic mode', SWEDEN, 'true', GERMANY, GERMANY],
   ['the chosen location', SWEDEN, 'false', GERMANY, SWEDEN],

@@ -93,9 +93,9 @@ export function createConnectionRepair() {
     vpnMachine.reset();
     const isTaken = (await vpnMachine.switchLocation(target)) === true;
     const { error } = vpnMachine.getSnapshot().context;
-    const { nativeConnected } = await diagnose();
+    const after = await diagnose();
 
-    const isRepaired = isTaken && nativeConnected === true;
+    const isRepaired = isTaken && after.nativeConnected === true;
     const kind = isRepaired ? 'success' : 'failed';
     analyticsService.trackNow(
       'connection_repair_finished',
@@ -103,6 +103,8 @@ export function createConnectionRepair() {
       { status: kind },
     );
     if (isRepaired) return { kind };
+    // The network has gone since it was last looked at: no other server or location would help.
+    if (isOffline(after)) return { kind: 'offline' };
     const refusal = isTaken ? null : await connectRefusal();
     return { kind, reason: error?.message ?? (refusal ? i18n.t(refusal) : undefined) };
   }
