@@ -2,7 +2,7 @@ import { useLayoutEffect, type ReactNode } from 'react';
 import { StyleSheet, View, type LayoutChangeEvent } from 'react-native';
 import { useSafeAreaInsets } from '@/platform/safeArea';
 import { Text } from '@/platform/text';
-import { Fonts } from '@/ui/tokens';
+import { Fonts, layout } from '@/ui/tokens';
 import { topRoom } from '@/ui/topRoom';
 
 interface PillAreaProps {
@@ -46,7 +46,7 @@ export function PillText({ text, lines }: { text: string; lines: number }) {
 
 export const pillStyle = StyleSheet.create({
   pill: {
-    maxWidth: '100%',
+    maxWidth: layout.maxContentWidth,
     paddingHorizontal: 12,
     paddingVertical: 7,
     borderRadius: 16,
