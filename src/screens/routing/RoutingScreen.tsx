@@ -7,7 +7,7 @@ import { useTranslation } from '@/i18n/useTranslation';
 import { showAlert } from '@/platform/alerts';
 import { Pressable } from '@/platform/pressable';
 import { syncRoutingRulesToNative } from '@/routing/overlay';
-import { loadRoutingPrefs, saveRoutingPrefs } from '@/routing/preferences';
+import { loadRoutingPrefs, saveRoutingPrefs, type CustomRule } from '@/routing/preferences';
 import { useStore } from '@/tools/store';
 import { AccountActionDialog } from '@/ui/AccountActionDialog';
 import { CRButton } from '@/ui/CRButton';
@@ -75,7 +75,14 @@ export function RoutingScreen() {
       head={
         <>
           <CRTopBar title={t('routing.title')} onBack={() => navigation.goBack()} />
-          {notice ? <InlineBanner type={notice.type} message={t(notice.text)} style={styles.notice} /> : null}
+          {notice ? (
+            <InlineBanner
+              type={notice.type}
+              icon={notice.type === 'success' ? 'check' : undefined}
+              message={t(notice.text)}
+              style={styles.notice}
+            />
+          ) : null}
         </>
       }
       foot={
@@ -107,7 +114,7 @@ export function RoutingScreen() {
           <FlatList
             {...listProps}
             data={customRules}
-            keyExtractor={({ id }, index) => `${id} ${index}`}
+            keyExtractor={keyOf}
             renderItem={({ item, index }) => (
               <RuleRow
                 rule={item}
@@ -172,6 +179,15 @@ export function RoutingScreen() {
       }
     </CRListScreen>
   );
+}
+
+const keys = new WeakMap<CustomRule, string>();
+let lastKey = 0;
+
+/** Stored rules may share an id; with their place as the key, all below a deleted one would be drawn anew. */
+function keyOf(rule: CustomRule): string {
+  if (!keys.has(rule)) keys.set(rule, String(++lastKey));
+  return keys.get(rule)!;
 }
 
 const styles = StyleSheet.create({

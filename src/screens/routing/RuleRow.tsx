@@ -44,6 +44,7 @@ const MODE_LABELS: { readonly [mode in CustomRule['mode']]?: string } = {
 
 const styles = StyleSheet.create({
   row: { minHeight: 56, gap: 14, paddingVertical: 12, paddingHorizontal: 18 },
-  text: { flex: 1 },
+  // Also narrower than its longest word: names of hosts are long.
+  text: { flex: 1, minWidth: 0 },
   pressed: { opacity: 0.72 },
 });

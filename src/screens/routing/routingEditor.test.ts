@@ -87,9 +87,16 @@ test.each<[string, Partial<RoutingEditorServices>]>([
   expect(switchLocation).not.toHaveBeenCalled();
 });
 
-test('a reconnect that fails says where to connect again; the rules are saved', async () => {
-  const { editor, switchLocation } = await openEditor();
-  switchLocation.mockResolvedValue(false);
+test.each([
+  ['is refused', false, 'idle'],
+  ['fails', true, 'error'],
+])('a reconnect that %s says where to connect again; the rules are saved', async (_case, outcome, after) => {
+  const vpn = { state: 'connected', context: { location: SWEDEN } };
+  const switchLocation = async () => {
+    vpn.state = after;
+    return outcome;
+  };
+  const { editor } = await openEditor({ vpn: { getSnapshot: () => vpn, switchLocation } as never });
   editor.edit({ defaultMode: 'direct' });
   await editor.apply({ reconnect: true });
   expect(editor.get().notice).toEqual({ type: 'error', text: 'routing.savedReconnectFailed' });

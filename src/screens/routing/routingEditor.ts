@@ -4,6 +4,7 @@ import type { Outbound, RuleMatch } from '@/routing/overlayTypes';
 import { parseOverlay, summarizeOverlay } from '@/routing/overlay';
 import { DEFAULT_ROUTING_PREFS, type CustomRule, type RoutingPrefs } from '@/routing/preferences';
 import { createStore } from '@/tools/store';
+import { reconnectInPlace } from '@/vpn/reconnectInPlace';
 import type { VPNStateMachine } from '@/vpn/VPNStateMachine';
 
 export interface RoutingEditorServices {
@@ -97,11 +98,9 @@ export function createRoutingEditor(services: RoutingEditorServices) {
     }
     set({ stored: JSON.stringify(prefs) });
 
-    const { state, context } = services.vpn.getSnapshot();
-    if (reconnect && state === 'connected') {
-      // Another request that came in between has its own way to say how it went.
-      const outcome = await services.vpn.switchLocation(context.location).catch(() => false);
-      if (outcome === false) return { type: 'error', text: 'routing.savedReconnectFailed' };
+    const isConnected = services.vpn.getSnapshot().state === 'connected';
+    if (reconnect && isConnected && !(await reconnectInPlace(services.vpn))) {
+      return { type: 'error', text: 'routing.savedReconnectFailed' };
     }
     return { type: 'success', text: 'routing.savedBody' };
   }

@@ -4,6 +4,7 @@ import type { Translate } from '@/i18n/useTranslation';
 import { navigateMainTab } from '@/navigation/navigate';
 import { showAlert } from '@/platform/alerts';
 import { VPNNativeModule } from '@/platform/vpnModule';
+import { reconnectInPlace } from '@/vpn/reconnectInPlace';
 import { vpnMachine } from '@/vpn/vpnMachine';
 
 /** How the tunnel behaves. Each choice holds at once, even if it can't be stored. */
@@ -66,9 +67,7 @@ function offerReconnect(t: Translate): void {
   ]);
 }
 
-/** To the same place. Why it failed stands on the home tab. */
+/** Why it failed stands on the home tab. */
 async function reconnect(): Promise<void> {
-  const { location } = vpnMachine.getSnapshot().context;
-  const outcome = await vpnMachine.switchLocation(location).catch(() => false);
-  if (outcome === false) navigateMainTab('Home');
+  if (!(await reconnectInPlace(vpnMachine))) navigateMainTab('Home');
 }
