@@ -1,30 +1,27 @@
 import { apiService } from '@/api/apiService';
-import { fetchIsOnline } from '@/core/reachability';
 import { storedLocation } from '@/core/locationRecord';
+import { fetchIsOnline } from '@/core/reachability';
 import type { Location, SubscriptionMeta, VlessUriMap } from '@/core/records';
-import { createSerialChain } from '@/tools/serialChain';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
-import { withTimeout } from '@/tools/withTimeout';
 import { appState } from '@/platform/appState';
+import type { AppStateMonitor } from '@/platform/appState/types';
 import { networkState } from '@/platform/network';
 import { VPNNativeModule } from '@/platform/vpnModule';
-import { forgetBestLocation, locationsForNetwork, readBestLocation, storeBestLocation } from './bestLocation';
-import {
-  failoverPool,
-  mergeCatalogLocations,
-  normalizeLocationMeta,
-  sortByTitle,
-  uriOf,
-} from './catalogueEntries';
 import { serializeRoutingOverlay, syncRoutingRulesToNative } from '@/routing/overlay';
 import { overlayFromHappLink } from '@/routing/profileImport';
 import { lowestPing, withPingsOf } from '@/servers/pings';
+import { parseLocationsFromSubscription } from '@/servers/subscriptionLink';
+import { createSerialChain } from '@/tools/serialChain';
+import { withTimeout } from '@/tools/withTimeout';
+import { forgetBestLocation, locationsForNetwork, readBestLocation, storeBestLocation } from './bestLocation';
+import { failoverPool, mergeCatalogLocations, normalizeLocationMeta, sortByTitle } from './catalogueEntries';
 import { msSince, type CatalogueServices, type CatalogueWork, type VpnMachinePort } from './services';
 import {
-  extractHappRoutingLink,
-  parseLocationsFromSubscription,
-  parseSubscriptionMeta,
-} from '@/servers/subscriptionLink';
+  isSameJson,
+  storeLocationConfigs,
+  storeSubscription,
+  takeRoutingProfile,
+} from './storedSubscription';
 import { fetchSubscriptionUrlBodySafe, findSubscription, type Subscription } from './subscriptionSource';
 
 const HOUR_MS = 3_600_000;
@@ -47,8 +44,7 @@ export class SubscriptionCache {
   private generation = 0;
   private readonly writes = createSerialChain();
   private wiped: Promise<unknown> = Promise.resolve();
-  private refreshTimer: ReturnType<typeof setInterval> | null = null;
-  private appStateSub: (() => void) | null = null;
+  private endAutoRefresh: (() => void) | null = null;
   private pendingRefresh: Promise<Location[]> | null = null;
   private lastRefreshStartedAt = 0;
   private readonly locationListeners = new Set<(locations: Location[]) => void>();
@@ -195,10 +191,15 @@ export class SubscriptionCache {
     const backendLocations = await until(this.fetchLocationCatalogSafe());
     const merged = mergeCatalogLocations(parsed.locations, parsed.uriById, backendLocations);
     const { uriById } = merged;
-    await until(this.takeRoutingProfile(subscription.text, work));
+    await until(takeRoutingProfile(subscription.text, this.services, work));
     const fresh = sortByTitle(merged.locations.map(normalizeLocationMeta));
 
-    await this.storeSubscription(subscription, uriById, work);
+    await storeSubscription(subscription, uriById, this.services, work);
+    try {
+      this.vpnMachine?.applySubscriptionUriMapUpdated(uriById);
+    } catch {
+      // The connection looks after itself.
+    }
     const uris = Object.values(uriById);
     if (uris.length > 0) {
       await write(async () => {
@@ -217,7 +218,7 @@ export class SubscriptionCache {
     await until(this.saveLocations(generation, locations));
     await write(() => storage.setString(REFRESHED_AT_KEY, String(now())));
     if (!work.isCurrent()) return [];
-    void this.storeLocationConfigs(generation, locations, uriById);
+    void storeLocationConfigs(locations, uriById, this.services, work);
     this.emitLocations(locations);
     return locations;
   }
@@ -229,69 +230,6 @@ export class SubscriptionCache {
     } catch {
       // The subscription alone is a catalogue too.
       return [];
-    }
-  }
-
-  /** A subscription that carries no profile leaves the last one in force. */
-  private async takeRoutingProfile(text: string, { write }: CatalogueWork): Promise<void> {
-    const { routing } = this.services;
-    const link = extractHappRoutingLink(text);
-    if (!link) return;
-    try {
-      const overlay = routing.overlayFromHappLink(link);
-      if (!overlay) return;
-      const json = routing.serializeRoutingOverlay(overlay);
-      await write(() => this.services.storage.setSubscriptionRoutingOverlay(json));
-      await routing.syncRoutingRulesToNative();
-    } catch {
-      // The servers are worth having without it, and the engine gets the profile before its next start.
-    }
-  }
-
-  /** The keychain is slow, and a connect may be waiting behind these writes: what it holds already stays. */
-  private async storeSubscription(
-    { body, text }: Subscription,
-    uriById: VlessUriMap,
-    { write }: CatalogueWork,
-  ): Promise<void> {
-    const { storage, now } = this.services;
-    await write(async () => {
-      if ((await storage.getVlessSubscriptionB64()) !== body) await storage.setVlessSubscriptionB64(body);
-    });
-    await write(async () => {
-      if ((await storage.getVlessSubscriptionDecoded()) !== text) {
-        await storage.setVlessSubscriptionDecoded(text);
-      }
-    });
-    await write(() => storage.setSubscriptionParsedMeta({ parsedAt: now(), ...parseSubscriptionMeta(text) }));
-    await write(async () => {
-      if (!isSameJson(await storage.getVlessUriById(), uriById)) await storage.setVlessUriById(uriById);
-    });
-    try {
-      this.vpnMachine?.applySubscriptionUriMapUpdated(uriById);
-    } catch {
-      // The connection looks after itself.
-    }
-  }
-
-  /** One after another, so that a connect's own write gets in between. */
-  private async storeLocationConfigs(
-    generation: number,
-    locations: readonly Location[],
-    uriById: VlessUriMap,
-  ): Promise<void> {
-    const { storage } = this.services;
-    for (const { id } of locations) {
-      const uri = uriOf(uriById, id);
-      if (!uri) continue;
-      if (generation !== this.generation) return;
-      await this.persist(generation, async () => {
-        if ((await storage.getVlessConfigForLocation(id)) !== uri) {
-          await storage.setVlessConfigForLocation(id, uri);
-        }
-      }).catch(() => {
-        // The map holds the same server.
-      });
     }
   }
 
@@ -329,30 +267,14 @@ export class SubscriptionCache {
 
   /** Keeps asking, while the application is in front, whether a refresh is due. */
   startAutoRefresh(): void {
-    if (this.appStateSub) return;
-    const { appState } = this.services;
+    if (this.endAutoRefresh) return;
     const { isCurrent } = this.startWork();
-    const check = () => void this.refreshIfDue(isCurrent);
-    const startTimer = () => {
-      this.refreshTimer ??= setInterval(check, CHECK_PERIOD_MS);
-    };
-    this.appStateSub = appState.subscribe((state) => {
-      if (state !== 'active') return this.stopTimer();
-      startTimer();
-      check();
-    });
-    if (appState.current() === 'active') startTimer();
+    this.endAutoRefresh = whileInFront(this.services.appState, () => void this.refreshIfDue(isCurrent));
   }
 
   stopAutoRefresh(): void {
-    this.appStateSub?.();
-    this.appStateSub = null;
-    this.stopTimer();
-  }
-
-  private stopTimer(): void {
-    if (this.refreshTimer) clearInterval(this.refreshTimer);
-    this.refreshTimer = null;
+    this.endAutoRefresh?.();
+    this.endAutoRefresh = null;
   }
 
   private async refreshIfDue(isCurrent: () => boolean): Promise<void> {
@@ -465,8 +387,24 @@ function ttlMsFromMeta(meta: SubscriptionMeta | null): number {
   return Math.min(Math.max(hours * HOUR_MS, MIN_INTERVAL_MS), MAX_INTERVAL_MS);
 }
 
-function isSameJson(a: unknown, b: unknown): boolean {
-  return JSON.stringify(a) === JSON.stringify(b);
+/** Checks at each return of the application, and now and then until it is left. */
+function whileInFront(appState: AppStateMonitor, check: () => void): () => void {
+  let timer: ReturnType<typeof setInterval> | undefined;
+  const start = () => (timer ??= setInterval(check, CHECK_PERIOD_MS));
+  const stop = () => {
+    clearInterval(timer);
+    timer = undefined;
+  };
+  const unsubscribe = appState.subscribe((state) => {
+    if (state !== 'active') return stop();
+    start();
+    check();
+  });
+  if (appState.current() === 'active') start();
+  return () => {
+    unsubscribe();
+    stop();
+  };
 }
 
 export const subscriptionCache = new SubscriptionCache({

@@ -1,0 +1,70 @@
+import type { Location, VlessUriMap } from '@/core/records';
+import { extractHappRoutingLink, parseSubscriptionMeta } from '@/servers/subscriptionLink';
+import { uriOf } from './catalogueEntries';
+import type { CatalogueServices, CatalogueWork } from './services';
+import type { Subscription } from './subscriptionSource';
+
+/** The keychain is slow, and a connect may be waiting behind these writes: what it holds already stays. */
+export async function storeSubscription(
+  { body, text }: Subscription,
+  uriById: VlessUriMap,
+  { storage, now }: CatalogueServices,
+  { write }: CatalogueWork,
+): Promise<void> {
+  await write(async () => {
+    if ((await storage.getVlessSubscriptionB64()) !== body) await storage.setVlessSubscriptionB64(body);
+  });
+  await write(async () => {
+    if ((await storage.getVlessSubscriptionDecoded()) !== text) {
+      await storage.setVlessSubscriptionDecoded(text);
+    }
+  });
+  await write(() => storage.setSubscriptionParsedMeta({ parsedAt: now(), ...parseSubscriptionMeta(text) }));
+  await write(async () => {
+    if (!isSameJson(await storage.getVlessUriById(), uriById)) await storage.setVlessUriById(uriById);
+  });
+}
+
+/** One after another, so that a connect's own write gets in between. */
+export async function storeLocationConfigs(
+  locations: readonly Location[],
+  uriById: VlessUriMap,
+  { storage }: CatalogueServices,
+  { isCurrent, write }: CatalogueWork,
+): Promise<void> {
+  for (const { id } of locations) {
+    const uri = uriOf(uriById, id);
+    if (!uri) continue;
+    if (!isCurrent()) return;
+    await write(async () => {
+      if ((await storage.getVlessConfigForLocation(id)) !== uri) {
+        await storage.setVlessConfigForLocation(id, uri);
+      }
+    }).catch(() => {
+      // The map holds the same server.
+    });
+  }
+}
+
+/** A subscription that carries no profile leaves the last one in force. */
+export async function takeRoutingProfile(
+  text: string,
+  { storage, routing }: CatalogueServices,
+  { write }: CatalogueWork,
+): Promise<void> {
+  const link = extractHappRoutingLink(text);
+  if (!link) return;
+  try {
+    const overlay = routing.overlayFromHappLink(link);
+    if (!overlay) return;
+    const json = routing.serializeRoutingOverlay(overlay);
+    await write(() => storage.setSubscriptionRoutingOverlay(json));
+    await routing.syncRoutingRulesToNative();
+  } catch {
+    // The servers are worth having without it, and the engine gets the profile before its next start.
+  }
+}
+
+export function isSameJson(a: unknown, b: unknown): boolean {
+  return JSON.stringify(a) === JSON.stringify(b);
+}
