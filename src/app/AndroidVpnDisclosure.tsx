@@ -54,11 +54,27 @@ function DisclosureSheet({ isRequested }: { isRequested: boolean }) {
       onClose={decline}
       onClosed={deliver}
       accessibilityLabel={t('androidVpnDisclosure.title')}
+      footer={
+        <View style={styles.buttons}>
+          <CRButton
+            preferredFocus
+            title={t('androidVpnDisclosure.accept')}
+            disabled={inert}
+            onPress={accept}
+          />
+          <CRButton
+            kind="soft"
+            title={t('androidVpnDisclosure.decline')}
+            disabled={inert}
+            onPress={decline}
+          />
+        </View>
+      }
     >
       <View style={styles.text}>
-        <View role="heading">
-          <CRTitle>{t('androidVpnDisclosure.title')}</CRTitle>
-        </View>
+        <CRTitle size="sm" heading>
+          {t('androidVpnDisclosure.title')}
+        </CRTitle>
         <CRText>{t('androidVpnDisclosure.tunnel')}</CRText>
         <CRText>{t('androidVpnDisclosure.data')}</CRText>
         <CRText>{t('androidVpnDisclosure.dns')}</CRText>
@@ -67,10 +83,6 @@ function DisclosureSheet({ isRequested }: { isRequested: boolean }) {
             <CRText tone="danger">{t('privacyRelease.tryAgain')}</CRText>
           </View>
         ) : null}
-      </View>
-      <View style={styles.buttons}>
-        <CRButton preferredFocus title={t('androidVpnDisclosure.accept')} disabled={inert} onPress={accept} />
-        <CRButton kind="soft" title={t('androidVpnDisclosure.decline')} disabled={inert} onPress={decline} />
       </View>
     </AdaptiveModal>
   );
@@ -85,6 +97,6 @@ async function recordConsent(): Promise<boolean> {
 }
 
 const styles = StyleSheet.create({
-  text: { gap: 12, paddingTop: 4 },
+  text: { gap: 12 },
   buttons: { gap: 10, marginTop: 20 },
 });

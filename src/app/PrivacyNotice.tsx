@@ -75,7 +75,7 @@ function NoticeArea({ busy, storeFailed, onAccept }: Omit<PrivacyNoticeProps, 'v
 }
 
 function NoticeText({ storeFailed }: { storeFailed: boolean }) {
-  const { ink, accentInk } = useRedesignTokens();
+  const { ink } = useRedesignTokens();
   const { t } = useTranslation();
   const [linkFailed, setLinkFailed] = useState(false);
   const openPolicy = () => {
@@ -91,7 +91,9 @@ function NoticeText({ storeFailed }: { storeFailed: boolean }) {
       <CRText>{t('privacyRelease.androidPush')}</CRText>
       <CRText>{t('privacyRelease.optionalAndroid')}</CRText>
       <Pressable role="link" onPress={openPolicy} style={styles.link}>
-        <Text style={[styles.linkText, { color: accentInk }]}>{t('about.privacyPolicy')}</Text>
+        <CRText strong tone="accent">
+          {t('about.privacyPolicy')}
+        </CRText>
       </Pressable>
       {storeFailed || linkFailed ? (
         <View role="alert">
@@ -124,7 +126,7 @@ function usePlacement() {
       justifyContent: isLandscape || deviceInfo.isTV ? 'center' : 'flex-end',
     },
     panel: {
-      maxWidth: isLandscape ? Math.min(540, 0.54 * width) : 540,
+      maxWidth: deviceInfo.isTV ? 720 : isLandscape ? Math.min(540, 0.54 * width) : 540,
       maxHeight: height - reserve - bottom,
     },
   } as const;
@@ -142,7 +144,6 @@ const styles = StyleSheet.create({
   text: { padding: 22, gap: 12 },
   title: { fontSize: 25, lineHeight: 31, fontWeight: '700', fontFamily: Fonts.displayBold },
   link: { alignSelf: 'flex-start', minHeight: 44, justifyContent: 'center', marginVertical: -8 },
-  linkText: { fontSize: 14, lineHeight: 20, fontWeight: '600', fontFamily: Fonts.bodySemibold },
   buttons: { padding: 16, gap: 10, borderTopWidth: StyleSheet.hairlineWidth },
   lowButtons: { padding: 12, gap: 8 },
 });

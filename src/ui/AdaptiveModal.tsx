@@ -1,10 +1,11 @@
-import { useEffect, useInsertionEffect, useLayoutEffect, useRef, type ReactNode } from 'react';
+import { useEffect, useInsertionEffect, useLayoutEffect, useRef, useState, type ReactNode } from 'react';
 import { Animated, Easing, ScrollView, StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
 import { Pressable } from '@/platform/pressable';
 import { afterInteractions, createInteractionHandle } from '@/tools/afterInteractions';
 import { useTranslation } from '@/i18n/useTranslation';
 import { NATIVE_DRIVER } from '@/platform/animation';
 import { useWindowMetrics } from '@/platform/appearance';
+import { deviceInfo } from '@/platform/deviceInfo';
 import { DISMISS_ON_DRAG, KeyboardRoom } from '@/platform/keyboard';
 import { ModalWindow } from '@/platform/modal';
 import { useSafeAreaInsets } from '@/platform/safeArea';
@@ -40,7 +41,8 @@ const SIDE = 12;
 /** The application's one modal surface: a centred dialog or a bottom sheet over a dimmed backdrop. */
 export function AdaptiveModal(props: AdaptiveModalProps) {
   const { visible, onClose, variant, dismissible = true, keyboardAware = false } = props;
-  const isSheet = variant === 'sheet';
+  // A sheet is pulled down or closed by a touch, and a TV has none.
+  const isSheet = variant === 'sheet' && !deviceInfo.isTV;
   const progress = useAnimatedValue(visible ? 1 : 0);
   const drag = useAnimatedValue(0);
   const reduced = useReducedMotion();
@@ -85,6 +87,8 @@ function ModalArea(props: ModalAreaProps) {
   const along = (from: number, to: number) =>
     progress.interpolate({ inputRange: [0, 1], outputRange: [from, to] });
   const entrance = along(isSheet ? 32 : 12, 0);
+  const [room, setRoom] = useState(0);
+  const [length, setLength] = useState(0);
 
   return (
     <View style={styles.fill}>
@@ -117,7 +121,7 @@ function ModalArea(props: ModalAreaProps) {
               backgroundColor: card,
               borderColor: line,
               shadowOpacity: isDark ? 0.34 : 0.18,
-              maxWidth: props.maxWidth ?? (isSheet ? 620 : 430),
+              maxWidth: props.maxWidth ?? (deviceInfo.isTV ? 720 : isSheet ? 620 : 430),
               maxHeight: Math.max(0, height - insets.top - bottom - 2 * EDGE),
               opacity: progress,
               transform: [
@@ -138,13 +142,19 @@ function ModalArea(props: ModalAreaProps) {
               nestedScrollEnabled
               bounces={false}
               showsVerticalScrollIndicator={false}
+              onLayout={({ nativeEvent }) => setRoom(nativeEvent.layout.height)}
+              onContentSizeChange={(_, length) => setLength(length)}
             >
               {children}
             </ScrollView>
           ) : (
             children
           )}
-          {props.footer}
+          {props.footer ? (
+            <View style={[styles.footer, { borderTopColor: length > room + 1 ? line : 'transparent' }]}>
+              {props.footer}
+            </View>
+          ) : null}
         </Animated.View>
       </View>
     </View>
@@ -272,6 +282,8 @@ const styles = StyleSheet.create({
   // Reaches beyond its content, or it would cut off the ring around the control that has the focus.
   scroll: { flexGrow: 0, flexShrink: 1, marginHorizontal: -8, marginBottom: -8 },
   scrolled: { paddingHorizontal: 8, paddingBottom: 8 },
+  // Its line tells that there is more to read above.
+  footer: { marginHorizontal: -20, paddingHorizontal: 20, borderTopWidth: StyleSheet.hairlineWidth },
   header: { height: 42, alignItems: 'center' },
   grabber: { width: 36, height: 4, borderRadius: 2, marginTop: 2 },
   // The circle alone is too small a target.

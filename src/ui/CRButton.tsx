@@ -11,6 +11,7 @@ import {
 import { Pressable } from '@/platform/pressable';
 import { NATIVE_DRIVER } from '@/platform/animation';
 import { useWindowMetrics } from '@/platform/appearance';
+import { deviceInfo } from '@/platform/deviceInfo';
 import { Text } from '@/platform/text';
 import { fade, useAnimatedValue } from './animation';
 import { useRedesignTokens } from './redesign';
@@ -78,7 +79,10 @@ export function CRButton(props: CRButtonProps) {
             textBreakStrategy="balanced"
             onLayout={icon ? iconPlace.onTitleLayout : undefined}
             maxFontSizeMultiplier={props.maxFontSizeMultiplier ?? FONT_SCALE.control}
-            style={[styles.title, { color: colors.text, fontSize: size === 'lg' ? 16 : 15 }]}
+            style={[
+              styles.title,
+              { color: colors.text, fontSize: deviceInfo.isTV ? 18 : size === 'lg' ? 16 : 15 },
+            ]}
           >
             {title}
           </Text>

@@ -2,6 +2,7 @@ import type { ReactElement, ReactNode } from 'react';
 import { StyleSheet, View, type ScrollViewProps } from 'react-native';
 import { DISMISS_ON_DRAG, KeyboardRoom, useKeyboardShown } from '@/platform/keyboard';
 import { useSafeAreaInsets } from '@/platform/safeArea';
+import { Dock } from './Dock';
 import { PageFrame } from './PageFrame';
 import { layout } from './tokens';
 import { useWideLayout } from './useWideLayout';
@@ -19,7 +20,7 @@ interface CRListScreenProps {
   head: ReactNode;
   /** Draws the list with the given properties; null where there is nothing to list. */
   children: (list: ListProps) => ReactElement | null;
-  /** Stays below the list, above the keyboard. */
+  /** In the dock below the list, above the keyboard. */
   foot?: ReactNode;
   /** Toasts and sheets. */
   overlay?: ReactNode;
@@ -31,19 +32,19 @@ export function CRListScreen({ head, children, foot, overlay, keyboardAware = fa
   const insets = useSafeAreaInsets();
   const wide = useWideLayout();
   const isTyping = useKeyboardShown();
-  // The system's own edge lies behind the keyboard.
-  const below = keyboardAware && isTyping ? 8 : Math.max(insets.bottom, 12);
+  const aboveKeyboard = keyboardAware && isTyping;
+  const edge = aboveKeyboard ? 8 : Math.max(insets.bottom, 12);
   return (
     <PageFrame>
       <KeyboardRoom enabled={keyboardAware} style={styles.fill}>
         <View style={[styles.head, wide.contentStyle]}>{head}</View>
         {children({
-          contentContainerStyle: [styles.list, { paddingBottom: foot ? 16 : below + 16 }, wide.contentStyle],
+          contentContainerStyle: [styles.list, { paddingBottom: foot ? 24 : edge + 16 }, wide.contentStyle],
           keyboardDismissMode: DISMISS_ON_DRAG,
           keyboardShouldPersistTaps: 'handled',
           showsVerticalScrollIndicator: false,
         })}
-        {foot ? <View style={[styles.foot, { paddingBottom: below }, wide.contentStyle]}>{foot}</View> : null}
+        {foot ? <Dock aboveKeyboard={aboveKeyboard}>{foot}</Dock> : null}
       </KeyboardRoom>
       {overlay}
     </PageFrame>
@@ -54,5 +55,4 @@ const styles = StyleSheet.create({
   fill: { flex: 1 },
   head: { paddingHorizontal: layout.screenPaddingH, paddingTop: 8, paddingBottom: 8, gap: 14 },
   list: { paddingHorizontal: layout.screenPaddingH },
-  foot: { paddingHorizontal: layout.screenPaddingH, paddingTop: 8 },
 });

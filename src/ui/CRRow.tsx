@@ -69,7 +69,7 @@ export function CRRow(props: CRRowProps) {
         </View>
         {valueBeside ? (
           <Text
-            numberOfLines={1}
+            numberOfLines={2}
             maxFontSizeMultiplier={FONT_SCALE.row}
             style={[styles.value, { color: inkSoft }, mono]}
           >

@@ -9,8 +9,8 @@ import {
 } from 'react-native';
 import { DISMISS_ON_DRAG, KeyboardRoom, useKeyboardShown } from '@/platform/keyboard';
 import { useSafeAreaInsets } from '@/platform/safeArea';
+import { Dock } from './Dock';
 import { PageFrame } from './PageFrame';
-import { useRedesignTokens } from './redesign';
 import { layout } from './tokens';
 import { useWideLayout } from './useWideLayout';
 
@@ -48,7 +48,6 @@ export function CRScreen(props: CRScreenProps) {
     onDockLayout,
   } = props;
   const insets = useSafeAreaInsets();
-  const { card, line } = useRedesignTokens();
   const wide = useWideLayout();
   const isTyping = useKeyboardShown();
   // The system's own edge lies behind the keyboard.
@@ -82,16 +81,9 @@ export function CRScreen(props: CRScreenProps) {
           <View style={[styles.fill, content]}>{children}</View>
         )}
         {dock ? (
-          <View
-            testID="dock"
-            onLayout={({ nativeEvent }) => onDockLayout?.(nativeEvent.layout.height)}
-            style={[
-              styles.dock,
-              { paddingBottom: Math.max(edge, 10), backgroundColor: card, borderTopColor: line },
-            ]}
-          >
-            <View style={[styles.dockContent, wide.contentStyle]}>{dock}</View>
-          </View>
+          <Dock aboveKeyboard={keyboardAware && isTyping} onHeight={onDockLayout}>
+            {dock}
+          </Dock>
         ) : null}
       </KeyboardRoom>
     </PageFrame>
@@ -101,6 +93,4 @@ export function CRScreen(props: CRScreenProps) {
 const styles = StyleSheet.create({
   fill: { flex: 1 },
   content: { paddingHorizontal: layout.screenPaddingH, paddingTop: 8, gap: 16 },
-  dock: { paddingTop: 12, borderTopWidth: StyleSheet.hairlineWidth },
-  dockContent: { paddingHorizontal: layout.screenPaddingH },
 });

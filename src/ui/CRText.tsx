@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, type StyleProp, type TextStyle } from 'react-native';
+import { deviceInfo } from '@/platform/deviceInfo';
 import { Text } from '@/platform/text';
 import { lineBreaksFor } from './lineBreaks';
 import { useRedesignTokens } from './redesign';
@@ -38,6 +39,10 @@ export function CRText({ children, tone = 'secondary', strong, style, numberOfLi
 }
 
 const styles = StyleSheet.create({
-  text: { fontSize: 14, lineHeight: 20, fontFamily: Fonts.body },
+  text: {
+    // A TV is read from the other side of the room.
+    ...(deviceInfo.isTV ? { fontSize: 18, lineHeight: 26 } : { fontSize: 14, lineHeight: 20 }),
+    fontFamily: Fonts.body,
+  },
   strong: { fontWeight: '600', fontFamily: Fonts.bodySemibold },
 });

@@ -60,7 +60,9 @@ export function LanguageSheet({ visible, onClose }: LanguageSheetProps) {
       accessibilityLabel={t('settings.languageSheetTitle')}
       contentStyle={{ maxHeight: height * 0.82 }}
     >
-      <CRTitle size="sm">{t('settings.languageSheetTitle')}</CRTitle>
+      <CRTitle size="sm" heading>
+        {t('settings.languageSheetTitle')}
+      </CRTitle>
       <CRText style={styles.subtitle}>{t('settings.languageSheetSubtitle')}</CRText>
       {failed ? <InlineBanner type="error" message={t('common.tryLater')} /> : null}
       <ScrollView

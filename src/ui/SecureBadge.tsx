@@ -14,7 +14,9 @@ export function SecureBadge({ caption }: { caption?: string }) {
   return (
     <View style={styles.row}>
       <SvgIcon name="lock" size={15} color={inkSoft} />
-      <Text style={[styles.text, { color: inkSoft }]}>{text}</Text>
+      <Text textBreakStrategy="balanced" style={[styles.text, { color: inkSoft }]}>
+        {text}
+      </Text>
     </View>
   );
 }

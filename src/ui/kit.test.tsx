@@ -36,7 +36,7 @@ test('a row is a button only when it leads somewhere, and stacks with large text
   const row = <CRRow icon="globe" label="Language" value="English" />;
   const { queryByRole, getByText, rerender } = await renderThemed(row);
   expect(queryByRole('button')).toBeNull();
-  expect(getByText('English').props.numberOfLines).toBe(1);
+  expect(getByText('English').props.numberOfLines).toBe(2);
 
   setWindow({ fontScale: 1.6 });
   rerender(<CRRow icon="globe" label="Language" value="English" onPress={() => undefined} />);

@@ -16,6 +16,6 @@ export function useWideLayout(): WideLayout {
   return {
     isWide: true,
     maxContentWidth,
-    contentStyle: { width: '100%', maxWidth: maxContentWidth, alignSelf: 'center', paddingHorizontal: 28 },
+    contentStyle: { width: '100%', maxWidth: maxContentWidth, alignSelf: 'center', paddingHorizontal: 32 },
   };
 }

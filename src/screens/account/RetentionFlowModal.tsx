@@ -40,7 +40,9 @@ export function RetentionFlowModal(props: RetentionFlowModalProps) {
       scrollable
     >
       <View style={styles.content}>
-        <CRTitle size="sm">{title}</CRTitle>
+        <CRTitle size="sm" heading>
+          {title}
+        </CRTitle>
         {offer ? (
           <CRText tone="primary">
             {t('profile.renewalSingleOfferBody', {

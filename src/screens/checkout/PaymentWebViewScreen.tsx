@@ -16,16 +16,16 @@ import { useTranslation } from '@/i18n/useTranslation';
 import type { PaymentWebViewRouteParams, RouteParams } from '@/navigation/routes';
 import { showAlert } from '@/platform/alerts';
 import { StatusBar } from '@/platform/statusBar';
-import { Text } from '@/platform/text';
 import { WebPage } from '@/platform/webView';
 import { useCloseForNextAccount } from '@/screens/shared/startOver';
 import { useStore } from '@/tools/store';
 import { AdaptiveModal } from '@/ui/AdaptiveModal';
 import { CRButton } from '@/ui/CRButton';
 import { CRScreen } from '@/ui/CRScreen';
+import { CRText } from '@/ui/CRText';
+import { CRTitle } from '@/ui/CRTitle';
 import { CRTopBar } from '@/ui/CRTopBar';
 import { useRedesignTokens } from '@/ui/redesign';
-import { Fonts } from '@/ui/tokens';
 import { createPaymentPage, type PaymentPageState } from './paymentPage';
 
 /** The payment provider's page. */
@@ -94,7 +94,7 @@ interface PaymentDialogProps {
 
 function PaymentDialog({ state: { isChecking, feedback }, onCheck, onClose }: PaymentDialogProps) {
   const { t } = useTranslation();
-  const { accent, ink, inkSoft } = useRedesignTokens();
+  const { accent } = useRedesignTokens();
   const title = t(`payment.${isChecking ? 'checking' : feedback?.title}`);
   const message = t(`payment.${isChecking ? 'checkingSub' : feedback?.message}`);
   return (
@@ -107,12 +107,12 @@ function PaymentDialog({ state: { isChecking, feedback }, onCheck, onClose }: Pa
     >
       <View style={styles.dialog}>
         {isChecking ? <ActivityIndicator size="large" color={accent} /> : null}
-        <Text role="heading" style={[styles.title, { color: ink }]}>
+        <CRTitle size="sm" heading style={styles.centred}>
           {title}
-        </Text>
-        <Text accessibilityLiveRegion="polite" style={[styles.message, { color: inkSoft }]}>
-          {message}
-        </Text>
+        </CRTitle>
+        <View aria-live="polite">
+          <CRText style={styles.centred}>{message}</CRText>
+        </View>
         {!isChecking && feedback?.canRetry ? (
           <CRButton title={t('payment.checkStatus')} onPress={onCheck} />
         ) : null}
@@ -161,12 +161,5 @@ const styles = StyleSheet.create({
   frame: { flex: 1, borderTopWidth: StyleSheet.hairlineWidth },
   loading: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
   dialog: { gap: 12 },
-  title: {
-    fontSize: 22,
-    lineHeight: 28,
-    fontWeight: '700',
-    fontFamily: Fonts.displayBold,
-    textAlign: 'center',
-  },
-  message: { fontSize: 14, lineHeight: 21, fontFamily: Fonts.body, textAlign: 'center' },
+  centred: { textAlign: 'center' },
 });

@@ -3,6 +3,7 @@ import { useTranslation } from '@/i18n/useTranslation';
 import { CRChip } from '@/ui/CRChip';
 import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
+import { IconDisc } from '@/ui/IconDisc';
 import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
 import { radius } from '@/ui/tokens';
@@ -19,12 +20,10 @@ interface LimitHeadProps {
 /** What blocks this phone, and how much is missing. */
 export function LimitHead({ limit, used, count, notice }: LimitHeadProps) {
   const { t } = useTranslation();
-  const { warn, warnWash, good, goodWash } = useRedesignTokens();
+  const { good, goodWash } = useRedesignTokens();
   return (
     <View style={styles.head}>
-      <View style={[styles.tile, { backgroundColor: warnWash }]}>
-        <SvgIcon name="smartphone" size={30} color={warn} />
-      </View>
+      <IconDisc warn name="smartphone" style={styles.disc} />
       <CRTitle heading style={styles.centred}>
         {t('deviceLimit.gateTitle')}
       </CRTitle>
@@ -48,7 +47,7 @@ export function LimitHead({ limit, used, count, notice }: LimitHeadProps) {
 
 const styles = StyleSheet.create({
   head: { alignItems: 'center', gap: 10, paddingTop: 20 },
-  tile: { width: 64, height: 64, borderRadius: 20, alignItems: 'center', justifyContent: 'center' },
+  disc: { marginBottom: 0 },
   centred: { textAlign: 'center' },
   subtitle: { textAlign: 'center', fontSize: 15, lineHeight: 21 },
   notice: {

@@ -45,11 +45,26 @@ function SurveySheet({ survey, onFinished }: SurveyHostProps) {
       scrollable
       accessibilityLabel={title}
       onClose={run.close}
+      footer={
+        <View style={styles.buttons}>
+          <CRButton
+            title={t(isLast ? 'survey.finish' : 'survey.next')}
+            disabled={!mayGoOn(step, answers)}
+            loading={isSending}
+            onPress={() => void run.goOn()}
+          />
+          {dismissible ? (
+            <TextButton title={t('survey.notNow')} onPress={run.close} style={styles.notNow} />
+          ) : null}
+        </View>
+      }
     >
       <View style={styles.content}>
         <Progress position={position} count={steps.length} />
         <View aria-live="polite" style={styles.question}>
-          <CRTitle heading>{title}</CRTitle>
+          <CRTitle size="sm" heading>
+            {title}
+          </CRTitle>
           {typeof step.subtitle === 'string' && step.subtitle ? <CRText>{step.subtitle}</CRText> : null}
         </View>
         <StepBody
@@ -69,17 +84,6 @@ function SurveySheet({ survey, onFinished }: SurveyHostProps) {
             <CRText tone="danger">{t('deviceManage.networkErrorRetry')}</CRText>
           </View>
         ) : null}
-        <View style={styles.buttons}>
-          <CRButton
-            title={t(isLast ? 'survey.finish' : 'survey.next')}
-            disabled={!mayGoOn(step, answers)}
-            loading={isSending}
-            onPress={() => void run.goOn()}
-          />
-          {dismissible ? (
-            <TextButton title={t('survey.notNow')} onPress={run.close} style={styles.notNow} />
-          ) : null}
-        </View>
       </View>
     </AdaptiveModal>
   );
@@ -108,6 +112,6 @@ const styles = StyleSheet.create({
   track: { height: 4, borderRadius: 2, overflow: 'hidden' },
   bar: { height: 4, borderRadius: 2 },
   question: { gap: 6 },
-  buttons: { gap: 4 },
+  buttons: { gap: 4, marginTop: 20 },
   notNow: { alignSelf: 'center', paddingHorizontal: 16 },
 });

@@ -26,7 +26,7 @@ test('the first gift is chosen until another one is, and again when that one has
   await screen.findByText('A year');
   button('Continue · 199 ₽');
   fireEvent.press(screen.getByRole('radio', { name: /A year/ }));
-  button('Continue · 1490 ₽');
+  button('Continue · 1\u00a0490 ₽');
   catalog.mockResolvedValue(answer<GiftProduct[]>([MONTH]));
   await act(async () => UNSAFE_root.findByProps({ refreshing: false }).props.onRefresh());
   button('Continue · 199 ₽');

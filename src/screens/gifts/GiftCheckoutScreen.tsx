@@ -5,10 +5,11 @@ import {
   useRoute,
   type RouteProp,
 } from '@react-navigation/native';
-import { useCallback, useState } from 'react';
+import { useCallback, useState, type ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { GiftProduct } from '@/api/commerceRecords';
 import { isAppStoreBuild } from '@/core/paymentPolicy';
+import { roubles } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import type { RouteParams } from '@/navigation/routes';
 import { useStorePaymentPolicy } from '@/queries/useStorePaymentPolicy';
@@ -33,28 +34,36 @@ export function GiftCheckoutScreen() {
   const navigation = useNavigation();
   const { product } = useRoute<RouteProp<RouteParams, 'GiftCheckout'>>().params;
   const { canUseYooKassa } = useStorePaymentPolicy();
+  const bar = <CRTopBar title={t('gifts.checkoutTitle')} onBack={() => navigation.goBack()} />;
+  if (canUseYooKassa) return <Checkout key={product.id} product={product} bar={bar} />;
   return (
-    <CRScreen bottomInset={16}>
-      <CRTopBar title={t('gifts.checkoutTitle')} onBack={() => navigation.goBack()} />
-      {canUseYooKassa ? (
-        <Checkout key={product.id} product={product} />
-      ) : (
-        <CRText>
-          {t(isAppStoreBuild ? 'storekit.giftCodeUnavailable' : 'storekit.giftPurchaseUnavailable')}
-        </CRText>
-      )}
+    <CRScreen>
+      {bar}
+      <CRText>
+        {t(isAppStoreBuild ? 'storekit.giftCodeUnavailable' : 'storekit.giftPurchaseUnavailable')}
+      </CRText>
     </CRScreen>
   );
 }
 
-function Checkout({ product }: { product: GiftProduct }) {
+function Checkout({ product, bar }: { product: GiftProduct; bar: ReactNode }) {
   const { t } = useTranslation();
   const checkout = useGiftCheckout(product);
   const { isReady, isBusy, failure } = useStore(checkout.state);
   const isLarge = useLargeText();
-  const amount = product.amountRub;
+  const amount = roubles(product.amountRub);
   return (
-    <>
+    <CRScreen
+      dock={
+        <CRButton
+          title={t('gifts.payAndCreate', { amount })}
+          loading={isBusy}
+          disabled={!isReady}
+          onPress={() => void checkout.pay()}
+        />
+      }
+    >
+      {bar}
       <CRCard style={styles.summary}>
         <View style={styles.picture}>
           <Present />
@@ -79,16 +88,10 @@ function Checkout({ product }: { product: GiftProduct }) {
           canSaveAccount={/email/i.test(`${failure.error} ${failure.errorCode}`)}
         />
       ) : null}
-      <CRButton
-        title={t('gifts.payAndCreate', { amount })}
-        loading={isBusy}
-        disabled={!isReady}
-        onPress={() => void checkout.pay()}
-      />
       <CRText tone="tertiary" style={styles.legal}>
         {t('gifts.checkoutLegal')}
       </CRText>
-    </>
+    </CRScreen>
   );
 }
 
@@ -148,5 +151,5 @@ const styles = StyleSheet.create({
   about: { flexGrow: 1, flexShrink: 1, gap: 4 },
   chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   failure: { gap: 12, padding: 16, borderRadius: radius.md },
-  legal: { fontSize: 13, lineHeight: 19, textAlign: 'center' },
+  legal: { fontSize: 13, lineHeight: 19 },
 });

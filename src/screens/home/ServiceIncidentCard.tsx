@@ -9,6 +9,7 @@ import { AdaptiveModal } from '@/ui/AdaptiveModal';
 import { CRButton } from '@/ui/CRButton';
 import { CRChip } from '@/ui/CRChip';
 import { CRText } from '@/ui/CRText';
+import { CRTitle } from '@/ui/CRTitle';
 import { useRedesignTokens, type RedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
 import { Fonts, radius } from '@/ui/tokens';
@@ -66,9 +67,9 @@ function IncidentSheet({ incident, visible, onClose }: IncidentSheetProps) {
       <CRChip tone={chip} style={styles.chip}>
         {statusText(status)}
       </CRChip>
-      <Text role="heading" style={[styles.heading, { color: tokens.ink }]}>
+      <CRTitle size="sm" heading style={styles.heading}>
         {title}
-      </Text>
+      </CRTitle>
       <CRText style={styles.body}>{details || summary}</CRText>
       {updates.length > 0 ? (
         <View style={styles.timeline}>
@@ -135,13 +136,7 @@ const styles = StyleSheet.create({
   title: { fontSize: 15, lineHeight: 20, fontWeight: '700', fontFamily: Fonts.bodySemibold },
   summary: { fontSize: 13, lineHeight: 18, fontFamily: Fonts.body },
   chip: { alignSelf: 'flex-start' },
-  heading: {
-    marginTop: 12,
-    fontSize: 25,
-    lineHeight: 31,
-    fontWeight: '700',
-    fontFamily: Fonts.displayBold,
-  },
+  heading: { marginTop: 12 },
   body: { marginTop: 8 },
   timeline: { marginTop: 20 },
   update: { flexDirection: 'row', gap: 12 },

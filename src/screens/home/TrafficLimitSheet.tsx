@@ -52,7 +52,7 @@ export function TrafficLimitSheet({ isExhausted, resetText }: TrafficLimitSheetP
       accessibilityLabel={t('home.trafficLimitTitle')}
     >
       <IconDisc danger name="lock" />
-      <CRTitle size="sm" style={styles.text}>
+      <CRTitle size="sm" heading style={styles.text}>
         {t('home.trafficLimitTitle')}
       </CRTitle>
       <CRText style={styles.text}>{t('home.trafficLimitBody')}</CRText>

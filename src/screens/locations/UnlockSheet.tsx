@@ -49,7 +49,9 @@ export function UnlockSheet({ locked, annualPriceRub, onClose }: UnlockSheetProp
       accessibilityLabel={t('growth.premiumLocation')}
     >
       <IconDisc name={locked?.isAutomatic ? 'zap' : 'globe'} />
-      <CRTitle style={styles.text}>{locked?.title}</CRTitle>
+      <CRTitle size="sm" heading style={styles.text}>
+        {locked?.title}
+      </CRTitle>
       <CRText style={styles.text}>
         {t(locked?.isAutomatic ? 'locations.unlockAutomatic' : 'locations.unlockLocation')}
       </CRText>

@@ -24,11 +24,11 @@ import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
 import { CRTopBar } from '@/ui/CRTopBar';
 import { triggerHaptic } from '@/ui/haptics';
-import { IconDisc } from '@/ui/IconDisc';
 import { SecureBadge } from '@/ui/SecureBadge';
 import { Shimmer } from '@/ui/Shimmer';
 import { GrowthOfferCard } from './GrowthOfferCard';
 import { offerCopy } from './offerCopy';
+import { OfferPicture } from './OfferPicture';
 import { useOfferExit } from './useOfferExit';
 
 /** One offer, chosen by why the user came. */
@@ -96,7 +96,7 @@ export function GrowthOfferScreen() {
     <CRScreen contentStyle={styles.page}>
       <CRTopBar onBack={canClose ? closeOffer : undefined} />
       <View style={styles.hero}>
-        <IconDisc name={isAddon ? 'activity' : 'zap'} style={styles.icon} />
+        <OfferPicture name={isAddon ? 'activity' : 'zap'} />
         <CREyebrow style={styles.centred}>{t(copy.eyebrow)}</CREyebrow>
         <CRTitle heading style={styles.centred}>
           {t(copy.title)}
@@ -208,8 +208,7 @@ function useFallback(isDue: boolean, fallBack: () => void): void {
 
 const styles = StyleSheet.create({
   page: { gap: 12 },
-  hero: { gap: 4 },
-  icon: { marginTop: -20, marginBottom: 8 },
+  hero: { gap: 4, marginBottom: 4 },
   centred: { textAlign: 'center' },
   countdown: { alignSelf: 'center', marginTop: 6 },
   card: { gap: 10 },

@@ -7,7 +7,6 @@ import type { SubscriptionAccess } from '@/core/records';
 import { storage } from '@/core/storage';
 import { formatBytes, formatDayAndMonth, formatNumber } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
-import { useWindowMetrics } from '@/platform/appearance';
 import { useTariffsQuery } from '@/queries/account';
 import { useStorePaymentPolicy } from '@/queries/useStorePaymentPolicy';
 import { usedPercent } from '@/screens/home/TrafficCard';
@@ -20,15 +19,13 @@ import { CRScreen } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
 import { CRTopBar } from '@/ui/CRTopBar';
-import { IconDisc } from '@/ui/IconDisc';
 import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon, type IconName } from '@/ui/SvgIcon';
+import { OfferPicture } from './OfferPicture';
 import { PriceChoice, Savings } from './PriceChoice';
 import { milestoneOf, monthlyPrice, nextTrafficReset, offerAccess, remindLater } from './saveAccess';
 
 const SOURCE = 'save_access';
-/** Here the prices need the room. */
-const LOW_WINDOW = 700;
 
 /** Asks whoever is about to lose the access, or has lost it, to subscribe. */
 export function SaveAccessScreen() {
@@ -40,7 +37,6 @@ export function SaveAccessScreen() {
   const isHard = urgency === 'hard';
   const context = contextOf(isFreeTier, isHard);
 
-  const { height } = useWindowMetrics();
   const { canUseYooKassa } = useStorePaymentPolicy();
   const { data: plans = [] } = useTariffsQuery(canUseYooKassa);
   const { plan, prices } = offerAccess(canUseYooKassa ? plans : []);
@@ -104,7 +100,7 @@ export function SaveAccessScreen() {
     >
       <CRTopBar title={t('saveAccess.subscriptionTitle')} onBack={dismiss} />
       <View>
-        {height < LOW_WINDOW ? null : <IconDisc name="shield-check" />}
+        <OfferPicture name="shield-check" />
         <CRTitle heading style={styles.centred}>
           {t('saveAccess.unlimitedHeadline')}
         </CRTitle>

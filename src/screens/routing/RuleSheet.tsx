@@ -54,7 +54,9 @@ export function RuleSheet({ visible, onClose, onAdd }: RuleSheetProps) {
       accessibilityLabel={t('routing.addEntryTitle')}
     >
       <View style={styles.content}>
-        <CRTitle size="sm">{t('routing.addEntryTitle')}</CRTitle>
+        <CRTitle size="sm" heading>
+          {t('routing.addEntryTitle')}
+        </CRTitle>
         <CRTextField
           value={text}
           onChangeText={type}

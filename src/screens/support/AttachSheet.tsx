@@ -4,6 +4,7 @@ import type { PickSource } from '@/platform/pickers/types';
 import { Pressable } from '@/platform/pressable';
 import { AdaptiveModal } from '@/ui/AdaptiveModal';
 import { CRText } from '@/ui/CRText';
+import { CRTitle } from '@/ui/CRTitle';
 import type { IconName } from '@/ui/icons';
 import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
@@ -27,9 +28,9 @@ export function AttachSheet({ attachment, isSending }: { attachment: Attachment;
       accessibilityLabel={t('supportChat.attachFileTitle')}
       scrollable
     >
-      <CRText tone="primary" strong style={styles.title}>
+      <CRTitle size="sm" heading>
         {t('supportChat.attachFileTitle')}
-      </CRText>
+      </CRTitle>
       <CRText style={styles.hint}>{t('supportChat.attachHint')}</CRText>
       {SOURCES.map(({ source, icon, title, hint }) => (
         <Pressable
@@ -56,7 +57,6 @@ export function AttachSheet({ attachment, isSending }: { attachment: Attachment;
 }
 
 const styles = StyleSheet.create({
-  title: { fontSize: 18, lineHeight: 24 },
   hint: { marginTop: 4, marginBottom: 8 },
   row: { minHeight: 64, flexDirection: 'row', alignItems: 'center', gap: 12, paddingVertical: 8 },
   pressed: { opacity: 0.75 },

@@ -32,7 +32,7 @@ export function Composer(props: ComposerProps) {
   const { draft, onType, isSending, onSend, isReporting, onReport, hasAttachment, isUploading, onAttach } =
     props;
   const { t } = useTranslation();
-  const { card, line, ink, inkDim, inkSoft, accent } = useRedesignTokens();
+  const { sunken, line, ink, inkDim, inkSoft, accent } = useRedesignTokens();
   const text = useStore(draft);
   const canSend = hasAttachment || text.trim() !== '';
   const isReportOff = isSending || isReporting;
@@ -61,7 +61,7 @@ export function Composer(props: ComposerProps) {
       >
         <SvgIcon name="activity" size={21} color={inkSoft} />
       </ScaleButton>
-      <View style={[styles.field, { backgroundColor: card, borderColor: line }]}>
+      <View style={[styles.field, { backgroundColor: sunken, borderColor: line }]}>
         <TextInput
           multiline
           value={text}

@@ -4,6 +4,7 @@ import { useTranslation } from '@/i18n/useTranslation';
 import { AdaptiveModal } from '@/ui/AdaptiveModal';
 import { CRButton } from '@/ui/CRButton';
 import { CRText } from '@/ui/CRText';
+import { CRTitle } from '@/ui/CRTitle';
 import { IconDisc } from '@/ui/IconDisc';
 
 interface TicketActionsProps {
@@ -26,9 +27,9 @@ export function TicketActions({ visible, ticket, isClosing, onCloseTicket, onClo
       scrollable
     >
       <IconDisc name="headset" />
-      <CRText tone="primary" strong numberOfLines={2} style={styles.subject}>
+      <CRTitle size="sm" heading numberOfLines={2} style={styles.centred}>
         {ticket?.subject || t('supportChat.defaultSubject')}
-      </CRText>
+      </CRTitle>
       <CRText style={styles.text}>{t('supportChat.closeTicketBody')}</CRText>
       <CRButton
         icon="check"
@@ -41,6 +42,6 @@ export function TicketActions({ visible, ticket, isClosing, onCloseTicket, onClo
 }
 
 const styles = StyleSheet.create({
-  subject: { fontSize: 18, lineHeight: 24, textAlign: 'center' },
+  centred: { textAlign: 'center' },
   text: { textAlign: 'center', marginTop: 6, marginBottom: 18 },
 });

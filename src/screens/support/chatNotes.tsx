@@ -7,6 +7,7 @@ import { useRedesignTokens } from '@/ui/redesign';
 import { Shimmer } from '@/ui/Shimmer';
 import { SvgIcon } from '@/ui/SvgIcon';
 import { layout } from '@/ui/tokens';
+import { useWideLayout } from '@/ui/useWideLayout';
 import { AgentAvatar } from './AgentAvatar';
 
 /** What stands between the messages and the keyboard, or in the messages' place. */
@@ -21,6 +22,25 @@ const TOPICS = [
 export function QuickReplies({ disabled, onPick }: { disabled: boolean; onPick: (text: string) => void }) {
   const { t } = useTranslation();
   const { accentInk, accentWash } = useRedesignTokens();
+  const { isWide } = useWideLayout();
+  const topics = TOPICS.map((key) => (
+    <Pressable
+      key={key}
+      role="button"
+      aria-disabled={disabled}
+      disabled={disabled}
+      onPress={() => onPick(t(key))}
+      style={({ pressed }) => [
+        styles.topic,
+        { backgroundColor: accentWash, opacity: disabled ? 0.48 : pressed ? 0.75 : 1 },
+      ]}
+    >
+      <CRText strong style={{ color: accentInk }}>
+        {t(key)}
+      </CRText>
+    </Pressable>
+  ));
+  if (isWide) return <View style={styles.topicRows}>{topics}</View>;
   return (
     <ScrollView
       horizontal
@@ -29,23 +49,7 @@ export function QuickReplies({ disabled, onPick }: { disabled: boolean; onPick: 
       style={styles.topics}
       contentContainerStyle={styles.topicRow}
     >
-      {TOPICS.map((key) => (
-        <Pressable
-          key={key}
-          role="button"
-          aria-disabled={disabled}
-          disabled={disabled}
-          onPress={() => onPick(t(key))}
-          style={({ pressed }) => [
-            styles.topic,
-            { backgroundColor: accentWash, opacity: disabled ? 0.48 : pressed ? 0.75 : 1 },
-          ]}
-        >
-          <CRText strong style={{ color: accentInk }}>
-            {t(key)}
-          </CRText>
-        </Pressable>
-      ))}
+      {topics}
     </ScrollView>
   );
 }
@@ -111,6 +115,7 @@ const styles = StyleSheet.create({
   // What doesn't fit goes on to the screen's edge.
   topics: { flexGrow: 0, marginHorizontal: -layout.screenPaddingH },
   topicRow: { gap: 8, paddingHorizontal: layout.screenPaddingH },
+  topicRows: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   topic: { minHeight: 40, paddingHorizontal: 14, borderRadius: 20, justifyContent: 'center' },
   banner: {
     flexDirection: 'row',

@@ -52,7 +52,9 @@ export function TvPairingApproval() {
       scrollable
     >
       <View style={styles.content}>
-        <CRTitle heading>{t('tv.confirmTitle')}</CRTitle>
+        <CRTitle size="sm" heading>
+          {t('tv.confirmTitle')}
+        </CRTitle>
         {canApprove ? <VerificationCode code={code} /> : null}
         <View aria-live="polite">
           <CRText style={styles.text}>{text()}</CRText>

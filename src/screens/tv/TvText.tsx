@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View, type StyleProp, type TextStyle } from 'react-native';
 import { Text } from '@/platform/text';
+import { lineBreaksFor } from '@/ui/lineBreaks';
 import { Fonts, useTheme } from '@/ui/tokens';
 
 const TONES = {
@@ -26,6 +27,7 @@ export function TvText({ children, kind = 'body', tone = 'primary', live, style 
   const text = (
     <Text
       role={isHeading ? 'heading' : undefined}
+      textBreakStrategy={lineBreaksFor(style)}
       style={[styles[kind], { color: theme[TONES[tone]] }, style]}
     >
       {children}

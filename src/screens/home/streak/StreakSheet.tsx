@@ -23,7 +23,9 @@ export default function StreakSheet({ visible, streak, onClose }: StreakSheetPro
       onClose={onClose}
       accessibilityLabel={t('streak.title')}
     >
-      <CRTitle>{t('streak.title')}</CRTitle>
+      <CRTitle size="sm" heading>
+        {t('streak.title')}
+      </CRTitle>
       <CRText style={styles.subtitle}>{t('streak.subtitle')}</CRText>
       <StreakCard streak={streak} />
       <CRButton kind="ghost" title={t('common.close')} onPress={onClose} style={styles.close} />
