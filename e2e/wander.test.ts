@@ -1,11 +1,13 @@
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page, Request } from 'playwright-core';
-import { newTelegramToken } from '../backend/endpoints/signIn';
+import { planStatus } from '../backend/plans';
 import { turnSwitch } from '../backend/switches';
 import type { DeviceHandle } from '../src/platform/web/deviceHandle';
 import { onDevice, setStage } from './device';
 import { readyPhone } from './home';
+import { newAim, PEOPLE, type Aim } from './wanderAims';
+import { Purchases } from './wanderPurchases';
 import { look, pressSomething, readField, typeSomething } from './wanderer';
 
 /**
@@ -19,7 +21,6 @@ const SECONDS = Number(process.env.WANDER_SECONDS ?? 45);
 const PATIENCE_MS = 8000;
 
 const DEVICES = ['phone', 'tablet', 'spare-phone'];
-const PEOPLE = ['700100', '700101', '700102'];
 const LINKS =
   'home profile devices settings locations plans offer gift support help routing save-access connect disconnect'.split(
     ' ',
@@ -39,6 +40,9 @@ const TEXTS = [
   'ya.ru',
 ];
 
+/** Who typed what only they may read. */
+const authors = new Map<string, string>();
+
 const PICTURE = join(tmpdir(), 'wander.png');
 
 const stage = setStage();
@@ -49,7 +53,7 @@ test(
     const walks: Walk[] = [];
     for (const device of DEVICES) {
       const page = await readyPhone(stage, device);
-      const walk = new Walk(page, SEED * DEVICES.length + walks.length);
+      const walk = new Walk(device, page, SEED * DEVICES.length + walks.length);
       page.on('pageerror', (error) => walk.complain(`The page failed: ${error.stack ?? error}`));
       // What the application opens outside of itself is of no interest here.
       page.on('popup', (other) => void other.close().catch(() => undefined));
@@ -61,26 +65,51 @@ test(
       while (!isOver()) await walk.step();
     };
     await Promise.all(walks.map(wander));
+    const { control, commerce } = stage.backend.state;
+    control.faults = [];
+    commerce.successDelayMs = 0;
+    if (walks.every(({ complaints }) => complaints.length === 0)) {
+      await Promise.all(walks.map((walk) => walk.calmDown()));
+    }
     for (const walk of walks) await walk.photograph();
+    if (process.env.WANDER_LOG) tell();
     expect(walks.map((walk) => walk.report()).join('')).toBe('');
   },
   SECONDS * 1000 + 120_000,
 );
+
+/** How far they got. */
+function tell(): void {
+  const counts = new Map<string, number>();
+  const count = (what: string) => counts.set(what, (counts.get(what) ?? 0) + 1);
+  const { commerce, accounts } = stage.backend.state;
+  for (const { kind, status } of commerce.payments.values()) count(`payment for ${kind}: ${status}`);
+  for (const { status } of commerce.gifts.values()) count(`gift: ${status}`);
+  for (const { messaging } of accounts.values()) messaging.tickets.forEach(() => count('ticket'));
+  for (const { telegramId } of accounts.values()) count(telegramId ? 'owner' : 'guest');
+  process.stderr.write(`${[...counts].map((one) => one.join(' × ')).join('\n')}\n`);
+}
 
 type Step = [name: string, act: () => Promise<unknown>];
 
 class Walk {
   readonly complaints: string[] = [];
   private readonly steps: string[] = [];
+  private aim: Aim | null = null;
+  /** Steps until the aim is given up. */
+  private patience = 0;
+  private readonly purchases: Purchases;
   /** What was asked of the service and may still change the page. */
   private readonly sending = new Set<Request>();
   /** Since when something wrong has been in sight without a pause. */
   private readonly wrongSince = new Map<string, number>();
 
   constructor(
+    private readonly name: string,
     private readonly page: Page,
     private seed: number,
   ) {
+    this.purchases = new Purchases(page, stage.backend.state);
     page.on('request', (request) => {
       const isForUser = request.method() !== 'GET' && !/analytics|diagnostics|activity/.test(request.url());
       if (isForUser) this.sending.add(request);
@@ -116,16 +145,15 @@ class Walk {
   private async do([name, act]: Step): Promise<void> {
     const outcome = await act().catch((error) => `failed: ${error}`);
     this.steps.push(typeof outcome === 'string' ? `${name}: ${outcome}` : name);
-    if (process.env.WANDER_LOG) console.error(this.steps.at(-1));
+    if (process.env.WANDER_LOG) process.stderr.write(`${this.name}: ${this.steps.at(-1)}\n`);
   }
 
   private next(): Step {
     const { page } = this;
     const roll = this.random(100);
-    if (roll < 60) {
-      const choice = { n: this.random(1000), isEager: this.random(3) === 0 };
-      return ['presses', () => page.evaluate(pressSomething, choice)];
-    }
+    if (this.aim && roll < 70) return ['goes on', () => this.goOn(this.aim!.way)];
+    if (roll < 55) return ['presses', () => page.evaluate(pressSomething, { n: this.random(1000) })];
+    if (roll < 62) return this.setOut();
     if (roll < 65) return ['writes', () => this.write()];
     if (roll < 70) {
       const link = this.pick(LINKS);
@@ -138,12 +166,6 @@ class Walk {
         () => page.evaluate(`device.push.tap({screen:'${screen}'})`),
       ];
     }
-    if (roll < 75) {
-      const person = this.pick(PEOPLE);
-      const token = newTelegramToken(stage.backend.state, person);
-      const link = `device.openLink('zavoruzazu://auth?token=${token}')`;
-      return [`is asked to sign in as ${person}`, () => page.evaluate(link)];
-    }
     if (roll < 83) {
       const name = this.pick(SWITCHES);
       return [`service: ${name}`, async () => void turnSwitch(stage.backend.state, name)];
@@ -152,6 +174,34 @@ class Walk {
     // A restart takes as long as thirty other steps.
     if (roll < 87) return ['restarts', async () => void (await page.reload())];
     return this.happening();
+  }
+
+  private setOut(): Step {
+    this.aim = newAim(stage.backend.state, (from) => this.pick(from));
+    this.patience = 15;
+    const { name, link } = this.aim;
+    return [name, () => this.page.evaluate(`device.openLink('zavoruzazu://${link}')`)];
+  }
+
+  private async goOn(way: readonly string[]): Promise<string | null> {
+    const answers = {
+      Email: `somebody-${this.random(1e6)}@elsewhere.example`,
+      'Verification code': '424242',
+      'Email for the receipt': `receipt-${this.random(1e6)}@elsewhere.example`,
+      'Message...': `Good morning from ${this.random(1e6)}`,
+    };
+    for (const [into, text] of Object.entries(answers)) {
+      const author = await this.account();
+      const field = await this.page.evaluate(typeSomething, { into, text });
+      const isPrivate = into === 'Message...' || into === 'Email for the receipt';
+      if (field && isPrivate && author === (await this.account())) authors.set(text, author);
+    }
+    const pressed = await this.page.evaluate(pressSomething, { n: this.random(1000), way });
+    // An answer may be on its way, or there is nothing left to do.
+    if (!pressed) await this.page.waitForTimeout(300);
+    this.patience -= pressed ? 1 : 3;
+    if (this.patience < 0) this.aim = null;
+    return pressed;
   }
 
   /** What comes over a phone without its user. */
@@ -163,12 +213,29 @@ class Walk {
       ['the server fails', device((one) => one.vpn.drop('serverFailure'))],
       ['the tunnel dies', device((one) => one.vpn.dieSilently())],
       ['the tunnel is repaired', device((one) => one.vpn.dropAndRestore(500))],
-      ['no network', device((one) => one.network('none'))],
       ['mobile data', device((one) => one.network('cellular'))],
       ['Wi-Fi', device((one) => one.network('wifi'))],
-      ['the application is left', device((one) => one.background())],
-      ['the application is in front', device((one) => one.foreground())],
+      [
+        'no network for a while',
+        device((one) => {
+          one.network('none');
+          setTimeout(() => one.network('cellular'), 3000);
+        }),
+      ],
+      [
+        'the application is left for a while',
+        device((one) => {
+          one.background();
+          setTimeout(() => one.foreground(), 1000);
+        }),
+      ],
       ['the keychain fails', device((one) => one.faults.keychain!.failNext('getGenericPassword'))],
+      [
+        'the keychain goes on failing',
+        device((one) => {
+          for (let count = 0; count < 5; count++) one.faults.keychain!.failNext('getGenericPassword');
+        }),
+      ],
       ['the keychain is full', device((one) => one.faults.keychain!.failNext('setGenericPassword'))],
       ['the store fails', device((one) => one.faults.keyValue!.failNext('setItem'))],
       ['an answer is lost', async () => void faults.push({ path: '/', loseAnswer: true, times: 2 })],
@@ -204,24 +271,53 @@ class Walk {
   private async check(): Promise<void> {
     const seen = await this.page.evaluate(look).catch(() => null);
     if (!seen) return;
-    const { says, hasTunnel, text } = seen;
+    const { says, hasTunnel, text, fields } = seen;
+    const account = await this.account();
     this.watch('“Protected” without a tunnel', says === 'protected' && !hasTunnel);
     this.watch('“Not protected” over a tunnel', says === 'not protected' && hasTunnel);
     if (text.includes('Something went wrong') && text.includes('Reload')) this.complain('A screen failed');
     const people = PEOPLE.filter((person) => text.includes(person));
     this.watch(
       'Somebody else’s name in the account',
-      people.length > 0 &&
-        people.join() !== stage.backend.state.accounts.get(await this.account())?.telegramId,
+      people.length > 0 && people.join() !== stage.backend.state.accounts.get(account)?.telegramId,
     );
-    const { commerce } = stage.backend.state;
-    const paid = [...commerce.payments.values()].filter(({ paidAt }) => paidAt !== null);
-    for (const [index, one] of paid.entries()) {
-      const again = paid.slice(0, index).find((earlier) => {
-        const isSame = earlier.accountId === one.accountId && earlier.kind === one.kind;
-        return isSame && earlier.paidAt! > Date.parse(one.createdAt);
-      });
-      if (again) this.complain(`Payments ${again.id} and ${one.id} were open at once, and both were paid`);
+    const double = this.purchases.findDouble();
+    if (double) this.complain(`Two payments for one purchase: ${JSON.stringify(double)}`);
+    const strangers = [...authors].filter(([words]) => text.includes(words) || fields.includes(words));
+    this.watch(
+      'What somebody else typed',
+      strangers.length > 0 && strangers.some(([, author]) => author !== account),
+    );
+  }
+
+  /** Once nothing fails any more, the application finds out how everything is and says it. */
+  async calmDown(): Promise<void> {
+    const { page } = this;
+    await page.reload();
+    const account = await this.account();
+    const plan = stage.backend.state.accounts.get(account)?.plan;
+    if (!plan) return;
+    await page.evaluate("device.openLink('zavoruzazu://profile')");
+    const end = Date.now() + 20_000;
+    const isPaid = planStatus(plan) === 'paid';
+    for (;;) {
+      const { text, says, hasTunnel } = await page.evaluate(look);
+      const isTrue =
+        /Active until/.test(text) === isPaid && (says === null || (says === 'protected') === hasTunnel);
+      if (isTrue && !/Loading/.test(text)) break;
+      if (Date.now() > end)
+        return this.complain(`The account is ${JSON.stringify(plan)}, but the page says: ${text}`);
+      await page.waitForTimeout(500);
+    }
+    const { secrets } = await onDevice(page, (device) => device.stored());
+    for (const journal of ['payment', 'extra-device']) {
+      const entry = JSON.parse(
+        secrets[`com.corvath.vpn.pending-${journal}.${account}`] ?? '{"password":""}',
+      ).password;
+      const id = JSON.parse(entry || '{}').result?.paymentId;
+      const payment = stage.backend.state.commerce.payments.get(id);
+      if (payment && payment.status !== 'pending')
+        this.complain(`Nobody was told of ${JSON.stringify(payment)}`);
     }
   }
 

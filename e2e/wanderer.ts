@@ -10,13 +10,18 @@ export interface Seen {
   hasTunnel: boolean;
   /** Everything that can be read, without what stands in fields. */
   text: string;
+  fields: string[];
 }
 
-/**
- * Presses the n-th of the controls that a finger can reach now, and returns its name. Who is eager takes a way
- * forward where there is one.
- */
-export function pressSomething({ n, isEager }: { n: number; isEager: boolean }): string | null {
+export interface Press {
+  /** Which of the controls in reach. */
+  n: number;
+  /** Names of the controls that lead to an aim, the nearest to it last; without it any control will do. */
+  way?: readonly string[];
+}
+
+/** Presses one of the controls that a finger can reach now, and returns its name. */
+export function pressSomething({ n, way }: Press): string | null {
   const controls = '[role=button],[role=switch],[role=tab],[role=radio],[role=checkbox],[role=link],button';
   const reachable: HTMLElement[] = [];
   for (const element of Array.from(document.querySelectorAll<HTMLElement>(controls))) {
@@ -31,23 +36,34 @@ export function pressSomething({ n, isEager }: { n: number; isEager: boolean }):
   // The payment provider's page lies in a frame.
   const frame = document.querySelector('iframe');
   const page = frame && frame.contentDocument;
-  if (page) reachable.push(...Array.from(page.querySelectorAll<HTMLElement>('button, a')));
-  const nameOf = (element: HTMLElement) => element.ariaLabel || element.innerText || element.tagName;
-  const forward = reachable.filter((element) =>
-    /^(pay|continue|activate|choose|get code|sign in|buy|on$|off$)/i.test(nameOf(element)),
-  );
-  const choice = isEager && forward.length > 0 ? forward : reachable;
+  if (page) reachable.push(...Array.from(page.querySelectorAll<HTMLElement>('form:not([hidden]) button, a')));
+  const nameOf = (element: HTMLElement) =>
+    (element.ariaLabel || element.innerText || element.tagName).replace(/\s+/g, ' ').trim();
+  const named = (name: string) => reachable.filter((one) => new RegExp(name).test(nameOf(one)));
+  const choice = way ? (way.map(named).findLast(({ length }) => length > 0) ?? []) : reachable;
   const chosen = choice[n % Math.max(1, choice.length)];
   if (!chosen) return null;
   const name = nameOf(chosen);
   chosen.click();
-  return name.slice(0, 60).replace(/\s+/g, ' ');
+  return name.slice(0, 60);
 }
 
-/** Types into the n-th field in sight; returns the field's name. */
-export function typeSomething({ n, text }: { n: number; text: string }): string | null {
+/** Types into the n-th field in sight, or into the empty one of that name; returns the field's name. */
+export function typeSomething({
+  n = 0,
+  text,
+  into,
+}: {
+  n?: number;
+  text: string;
+  into?: string;
+}): string | null {
   const fields = Array.from(document.querySelectorAll<HTMLInputElement>('input, textarea')).filter(
-    (field) => !field.readOnly && !field.disabled && field.checkVisibility(),
+    (field) =>
+      !field.readOnly &&
+      !field.disabled &&
+      field.checkVisibility() &&
+      (!into || (field.ariaLabel === into && !field.value)),
   );
   const field = fields[n % Math.max(1, fields.length)];
   if (!field) return null;
@@ -80,5 +96,6 @@ export function look(): Seen {
     says,
     hasTunnel: device.vpn.connectedUri() !== null,
     text: document.body.innerText,
+    fields: Array.from(document.querySelectorAll<HTMLInputElement>('input, textarea'), ({ value }) => value),
   };
 }
