@@ -1,5 +1,6 @@
 import { act, screen } from '@testing-library/react-native';
 import { apiService } from '@/api/apiService';
+import type { ExtraDeviceOffer } from '@/api/commerceRecords';
 import { EXTRA_DEVICE_PAID_EVENT } from '@/commerce/checkout';
 import { appEvents } from '@/core/events';
 import { clearOfflineSession } from '@/core/offlineSession';
@@ -66,4 +67,13 @@ test('a return to the front and a paid slot bring the list up to date', async ()
   screen.getByText('Slot added');
   expect(refreshSubscription).toHaveBeenCalledWith({ force: true });
   await screen.findByText('Phone');
+});
+
+test('a slot that another device of the account has bought is counted before one more is sold', async () => {
+  const refreshSubscription = jest.fn(async () => undefined);
+  const offer = { available: true, priceNow: 99, devicesTotal: 2 } as ExtraDeviceOffer;
+  jest.spyOn(apiService, 'getExtraDeviceOffer').mockResolvedValue({ success: true, data: offer });
+  await open(session({ permissions: { canInvite: true } as never, refreshSubscription }));
+  await screen.findByText(/^Buy a slot/);
+  expect(refreshSubscription).toHaveBeenCalledWith({ force: true });
 });

@@ -1,5 +1,5 @@
 import { useNavigation } from '@react-navigation/native';
-import { useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { View } from 'react-native';
 import { useNetworkStatus } from '@/core/reachability';
 import { hasVpnSubscriptionAccess } from '@/core/subscription';
@@ -59,6 +59,12 @@ function DevicesOfAccount() {
       list.update();
     },
   });
+  const followLimit = useEffectEvent((total: number | null) => {
+    if (total === null || limit === null || total === limit) return;
+    refreshSubscription({ force: true }).catch(() => undefined);
+  });
+  // Another device of the account may have bought a slot: whoever reads the old number buys one more.
+  useEffect(() => followLimit(extraDevice.offer?.devicesTotal ?? null), [extraDevice.offer]);
   const add = () => {
     triggerHaptic('selection');
     analyticsService.trackNow('add_device_tapped', { source: 'devices', limit_reached: limitReached });
