@@ -29,6 +29,8 @@ export function pressSomething({ n, way }: Press): string | null {
     const x = box.left + box.width / 2;
     const y = box.top + box.height / 2;
     const hit = document.elementFromPoint(x, y);
+    // In another language nobody here would find their way.
+    if (element.innerText.startsWith('Language')) continue;
     if (hit && (element.contains(hit) || hit.contains(element)) && element.ariaDisabled !== 'true') {
       reachable.push(element);
     }

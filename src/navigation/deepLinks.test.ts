@@ -2,6 +2,7 @@ import { apiService } from '@/api/apiService';
 import { appEvents, type AppEvents } from '@/core/events';
 import { saveOfflineSession } from '@/core/offlineSession';
 import { noteSignInRequest } from '@/core/signInRequest';
+import type { Subscription } from '@/core/records';
 import { storage } from '@/core/storage';
 import * as alerts from '@/platform/alerts';
 import { simulated } from '@/platform/testing';
@@ -107,13 +108,18 @@ test('one tap that is delivered twice counts once', () => {
   expect(events).toHaveLength(2);
 });
 
-test('a link that nobody asked for here replaces a bound account only after a question', async () => {
+const paid = { id: '1', status: 'paid', isActive: true } as Subscription;
+test.each([
+  ['a bound account', { user: { id: 1, email: 'ann@example.org' } }],
+  ['a guest who has paid', { user: { id: 1 }, subscription: paid }],
+])('a link that nobody asked for here replaces %s only after a question', async (who, account) => {
   const { showAlert } = jest.mocked(alerts);
+  showAlert.mockClear();
   await storage.setAuthToken('token');
-  await saveOfflineSession({ user: { id: 1, email: 'ann@example.org' } });
+  await saveOfflineSession(account);
   session.linkTelegramAccount.mockClear();
   const open = async (token: string) => {
-    handleDeepLink(`zavoruzazu://auth?token=${token}`, session);
+    handleDeepLink(`zavoruzazu://auth?token=${token} of ${who}`, session);
     await new Promise(setImmediate);
   };
   await open('from-a-web-page');

@@ -2,9 +2,10 @@ import { enterSession } from '@/session/enterSession';
 import { apiService } from '@/api/apiService';
 import { URL_SCHEME } from '@/core/constants';
 import { appEvents } from '@/core/events';
+import { loadOfflineSession } from '@/core/offlineSession';
 import { fetchIsOnline } from '@/core/reachability';
 import { isSignInRequested } from '@/core/signInRequest';
-import { isUnboundGuest } from '@/core/subscription';
+import { isUnboundGuest, resolveSubscriptionAccess } from '@/core/subscription';
 import { i18n } from '@/i18n/i18n';
 import { showAlert } from '@/platform/alerts';
 import { isTransportFailure } from '@/session/signInErrors';
@@ -141,13 +142,19 @@ export function handleDeepLink(link: string, session: LinkSession): void {
   handlePushDeepLink(link);
 }
 
-/** Any web page can hold such a link: it mustn't exchange somebody's account for another one unasked. */
+/**
+ * Any web page can hold such a link: it mustn't exchange somebody's account for another one unasked, nor what a
+ * guest has paid for.
+ */
 async function askBeforeReplacing(enter: () => void): Promise<void> {
-  const [token, user] = await Promise.all([
+  const [token, account] = await Promise.all([
     storage.getAuthToken().catch(() => 'unreadable'),
-    storage.getUserData(),
+    loadOfflineSession(),
   ]);
-  if (!token || isUnboundGuest(user) || (await isSignInRequested())) return enter();
+  const { hasAccess, isTrial, isFreeTier } = resolveSubscriptionAccess(account?.subscription);
+  const hasPaid = hasAccess && !isTrial && !isFreeTier;
+  const hasNothingToLose = !token || (isUnboundGuest(account?.user) && !hasPaid);
+  if (hasNothingToLose || (await isSignInRequested())) return enter();
   showAlert(i18n.t('auth.otherAccountTitle'), i18n.t('auth.otherAccountMessage'), [
     { text: i18n.t('common.cancel'), style: 'cancel' },
     { text: i18n.t('auth.signIn'), onPress: enter },
