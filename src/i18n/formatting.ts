@@ -146,11 +146,6 @@ function twoDigits(value: number): string {
   return String(value).padStart(2, '0');
 }
 
-/** An arrow at the end of a text points where reading goes on. */
-export function pointingOn(text: string): string {
-  return isRTL(getI18nLanguage()) ? text.replace('→', '←') : text;
-}
-
 /** For a part in another script: a line from right to left would put its digits and words in the wrong order. */
 export function inOwnDirection(text: string): string {
   return isRTL(getI18nLanguage()) ? `\u2068${text}\u2069` : text;

@@ -15,3 +15,13 @@ test('the translate function stays the same until the language changes', async (
   expect(result.current.t('common.close')).toBe('Закрыть');
   await act(() => changeAppLanguage('en'));
 });
+
+test.each([
+  ['en', 'checkout.payAmount', 'Pay 1\u00a0₽'],
+  ['en', 'common.plansCta', 'Plans →'],
+  ['ar', 'common.plansCta', 'الخطط ←'],
+])('in %s, %s is set as "%s"', async (language, key, text) => {
+  await changeAppLanguage(language);
+  expect(renderHook(() => useTranslation()).result.current.t(key, { amount: 1 })).toBe(text);
+  await changeAppLanguage('en');
+});

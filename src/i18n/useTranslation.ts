@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { i18n } from './i18n';
+import { isRTL } from './languages';
 
 /** `count` chooses the plural form; `defaultValue` stands in for a key without a text. */
 export type TextParams = Record<string, unknown> & { count?: number; defaultValue?: string };
@@ -24,7 +25,14 @@ function getTranslation(): Translation {
 }
 
 function createTranslation(): Translation {
-  return { t: (key, params) => i18n.t(key, params), language: i18n.language };
+  const { language } = i18n;
+  return { t: (key, params) => typeset(i18n.t(key, params), language), language };
+}
+
+/** No line begins with a currency or a dot that divides, and arrows point where reading goes on. */
+function typeset(text: string, language: string): string {
+  const whole = text.replace(/ (?=₽|· )/g, '\u00a0');
+  return isRTL(language) ? whole.replace('→', '←') : whole;
 }
 
 function subscribe(listener: () => void) {

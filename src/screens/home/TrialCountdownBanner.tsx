@@ -1,6 +1,5 @@
 import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { pointingOn } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Pressable } from '@/platform/pressable';
 import { Text } from '@/platform/text';
@@ -44,7 +43,7 @@ export const TrialCountdownBanner = memo(function TrialCountdownBanner(props: Tr
           </Text>
         </View>
         <Text maxFontSizeMultiplier={FONT_SCALE.dense} style={[styles.action, { color: warn }]}>
-          {pointingOn(t('common.plansCta'))}
+          {t('common.plansCta')}
         </Text>
       </CRCard>
     </Pressable>

@@ -5,7 +5,6 @@ import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { trackPaywallViewedPushEvent } from '@/api/pushEvents';
 import type { CurrentPaidPlan } from '@/api/commerceRecords';
 import { localizedPlanTitle, planOrderLabel, planPeriodName } from '@/commerce/planLabels';
-import { pointingOn } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import type { RouteParams } from '@/navigation/routes';
 import { useWindowMetrics } from '@/platform/appearance';
@@ -195,7 +194,7 @@ function TrustLink() {
       style={({ pressed }) => [styles.link, pressed && styles.pressed]}
     >
       <CRText tone="accent" strong>
-        {pointingOn(t('plans.securityPrivacyLink'))}
+        {t('plans.securityPrivacyLink')}
       </CRText>
     </Pressable>
   );

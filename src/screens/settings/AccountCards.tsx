@@ -1,6 +1,5 @@
 import { useNavigation } from '@react-navigation/native';
 import { StyleSheet, View } from 'react-native';
-import { pointingOn } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Pressable } from '@/platform/pressable';
 import { useAuth } from '@/session/useAuth';
@@ -24,7 +23,7 @@ export function GuestCard() {
 
   const call = (
     <CRText tone="accent" strong>
-      {pointingOn(t('common.plansCta'))}
+      {t('common.plansCta')}
     </CRText>
   );
   return (
