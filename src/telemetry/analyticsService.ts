@@ -1,13 +1,9 @@
-import { APP_STORAGE_KEYS } from '@/core/storageKeys';
 import { apiService } from '@/api/apiService';
 import { connectAnalytics } from '@/core/analyticsPort';
 import { initSentry } from '@/core/crashReporting';
 import { getDeviceId, getDeviceType, getFormFactor } from '@/core/identity';
-import { createSerialChain } from '@/tools/serialChain';
-import { singleFlight } from '@/tools/singleFlight';
-import { storage } from '@/core/storage';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import {
-  allowsThirdPartyTelemetry,
   ANALYTICS_PREFERENCE_KEY,
   hydrateTelemetryConsent,
   isTelemetryEnabled,
@@ -15,22 +11,21 @@ import {
   setTelemetryConsent,
 } from '@/core/telemetryConsent';
 import { scrubTelemetry } from '@/core/telemetryScrub';
-import { analyticsSdk } from '@/platform/analyticsSdk';
 import { deviceInfo } from '@/platform/deviceInfo';
-import { appMetricaPayload, appMetricaSettings, eventAppVersion } from './appMetrica';
+import { createSerialChain } from '@/tools/serialChain';
+import { singleFlight } from '@/tools/singleFlight';
+import { AppMetrica, eventAppVersion } from './appMetrica';
 import { recordedNames } from './eventNames';
+import { EventQueue } from './eventQueue';
 import {
   DEFAULT_EVENT_SOURCE,
   newId,
-  parseQueue,
-  trimQueue,
   type AnalyticsEvent,
   type AnalyticsEventMeta,
   type EventPayload,
 } from './eventRecord';
 import { isFirstTime } from './onceOnDevice';
 
-const QUEUE_KEY = APP_STORAGE_KEYS.analyticsQueue;
 const INSTALL_ID_KEY = APP_STORAGE_KEYS.analyticsInstallId;
 const FIRST_OPEN_KEY = APP_STORAGE_KEYS.analyticsFirstOpenSent;
 
@@ -52,7 +47,6 @@ export class AnalyticsService {
   /** Calls off a delivery of that generation: without an answer it would go on to the fallback origin. */
   private withdrawal = new AbortController();
   private initialized = false;
-  private appMetricaInitialized = false;
   private installId = '';
   private deviceId = '';
   private sessionId = newId('sess');
@@ -67,19 +61,19 @@ export class AnalyticsService {
   private userStatus = 'unknown';
   private flushTimer: ReturnType<typeof setTimeout> | null = null;
   private flushInFlight = false;
-  private queueMemory: AnalyticsEvent[] | null = null;
 
-  private readonly writeInOrder = createSerialChain();
-  private waitingWrite: Promise<void> | null = null;
+  private readonly queue = new EventQueue();
+  private readonly appMetrica = new AppMetrica();
+  private readonly storeInOrder = createSerialChain();
 
   /** Runs once, at the first event or when the lifecycle is followed. */
   async init(): Promise<void> {
     if (this.initialized) return;
     this.initialized = true;
     if (!(await this.isEnabled())) return;
-    this.initAppMetrica();
+    this.appMetrica.activate();
     await this.readIds();
-    await this.loadQueue();
+    await this.queue.read();
     if (await isFirstTime(FIRST_OPEN_KEY)) await this.track('first_open', { first_open: true });
     await this.track('app_opened');
     this.scheduleFlush();
@@ -93,19 +87,19 @@ export class AnalyticsService {
     this.withdrawal.abort();
     this.withdrawal = new AbortController();
     this.cancelFlush();
-    this.queueMemory = [];
-    this.setAppMetricaSending(enabled);
+    this.queue.clear();
+    this.appMetrica.setSending(enabled);
 
     await applied;
     try {
       // In order, so that of two quick choices the later one stays.
-      await this.writeInOrder(() => storage.setString(ANALYTICS_PREFERENCE_KEY, String(enabled)));
+      await this.storeInOrder(() => storage.setString(ANALYTICS_PREFERENCE_KEY, String(enabled)));
     } finally {
-      await this.persistQueue().catch(() => undefined);
+      await this.queue.store();
     }
     if (!enabled || !this.isCurrent(generation)) return;
     initSentry().catch(() => undefined);
-    this.initAppMetrica();
+    this.appMetrica.activate();
     await this.readIds();
   }
 
@@ -117,9 +111,9 @@ export class AnalyticsService {
     }
     await hydrateTelemetryConsent();
     if (this.isAllowed()) return true;
-    this.queueMemory = [];
-    this.setAppMetricaSending(false);
-    await this.persistQueue().catch(() => undefined);
+    this.appMetrica.setSending(false);
+    this.queue.clear();
+    await this.queue.store();
     return this.isAllowed();
   }
 
@@ -179,12 +173,13 @@ export class AnalyticsService {
       const { name, copies } = recordedNames(given);
       const safeMeta = scrubTelemetry(meta) as AnalyticsEventMeta;
       const payload = this.payloadOf(scrubTelemetry(properties) as EventPayload, safeMeta);
-      await this.enqueue(this.recordOf(name, payload, safeMeta), generation);
+      const isStillWanted = () => this.isCurrent(generation);
+      await this.queue.add(this.recordOf(name, payload, safeMeta), isStillWanted);
       for (const copy of copies) {
-        await this.enqueue(this.recordOf(copy, { ...payload, alias_of: name }, safeMeta), generation);
+        await this.queue.add(this.recordOf(copy, { ...payload, alias_of: name }, safeMeta), isStillWanted);
       }
-      if (!this.isCurrent(generation)) return;
-      this.reportAppMetricaEvent(name, payload, safeMeta);
+      if (!isStillWanted()) return;
+      this.appMetrica.report(name, payload, safeMeta, this.deviceId);
       this.scheduleFlush();
     } catch {
       // An event that can't be recorded is lost; whoever raised it has better things to do.
@@ -202,7 +197,7 @@ export class AnalyticsService {
     if (this.flushInFlight || now < this.flushBlockedUntil) return;
     this.flushInFlight = true;
     try {
-      const batch = (await this.loadQueue()).slice(0, BATCH_SIZE);
+      const batch = (await this.queue.read()).slice(0, BATCH_SIZE);
       if (batch.length === 0 || !this.isCurrent(generation)) return;
       const delivered = await apiService.ingestAnalyticsEvents(batch, this.withdrawal.signal).then(
         ({ success }) => success,
@@ -230,37 +225,6 @@ export class AnalyticsService {
     return id;
   });
 
-  /** From the first call on, the queue in memory is the true one. */
-  private async loadQueue(): Promise<AnalyticsEvent[]> {
-    if (!this.queueMemory) {
-      const stored = parseQueue(await storage.getString(QUEUE_KEY).catch(() => null));
-      // Another call may have loaded it meanwhile, or a choice emptied it.
-      this.queueMemory ??= stored;
-    }
-    return this.queueMemory;
-  }
-
-  private async enqueue(event: AnalyticsEvent, generation: number): Promise<void> {
-    // An event that can't be written as JSON would keep all others from being stored and sent.
-    JSON.stringify(event);
-    await this.loadQueue();
-    if (!this.isCurrent(generation)) return;
-    const queue = (this.queueMemory ??= []);
-    queue.push(event);
-    trimQueue(queue);
-    // What can't be stored now is stored with the next event, and sent all the same.
-    await this.persistQueue().catch(() => undefined);
-  }
-
-  /** Stores the queue as it is when its turn comes: a write that hasn't begun takes later changes along. */
-  private persistQueue(): Promise<void> {
-    this.waitingWrite ??= this.writeInOrder(() => {
-      this.waitingWrite = null;
-      return storage.setString(QUEUE_KEY, JSON.stringify(this.queueMemory ?? []));
-    });
-    return this.waitingWrite;
-  }
-
   private scheduleFlush(delayMs = FLUSH_DELAY_MS): void {
     if (!this.enabled) return;
     this.cancelFlush();
@@ -278,12 +242,8 @@ export class AnalyticsService {
   private async removeDelivered(batch: AnalyticsEvent[]): Promise<void> {
     this.flushFailures = 0;
     this.flushBlockedUntil = 0;
-    // By id: a full queue may have dropped some of them during the request.
-    const delivered = new Set(batch.map(({ event_id }) => event_id));
-    const rest = (this.queueMemory ?? []).filter(({ event_id }) => !delivered.has(event_id));
-    this.queueMemory = rest;
-    await this.persistQueue().catch(() => undefined);
-    if (this.queueMemory.length > 0) this.scheduleFlush();
+    await this.queue.removeDelivered(batch);
+    if ((await this.queue.read()).length > 0) this.scheduleFlush();
   }
 
   private backOff(now: number): void {
@@ -291,37 +251,6 @@ export class AnalyticsService {
     const delayMs = Math.min(FIRST_RETRY_MS * 2 ** (this.flushFailures - 1), LONGEST_RETRY_MS);
     this.flushBlockedUntil = now + delayMs;
     this.scheduleFlush(delayMs);
-  }
-
-  /** The outside service hears of every event too, once it has been activated. */
-  private initAppMetrica(): void {
-    if (this.appMetricaInitialized || !allowsThirdPartyTelemetry || !this.isAllowed()) return;
-    const settings = appMetricaSettings();
-    if (!settings.apiKey) return;
-    try {
-      analyticsSdk.activate(settings);
-      this.appMetricaInitialized = true;
-    } catch {
-      // The next event tries again.
-    }
-  }
-
-  private reportAppMetricaEvent(name: string, payload: EventPayload, meta: AnalyticsEventMeta): void {
-    this.initAppMetrica();
-    if (!this.appMetricaInitialized) return;
-    try {
-      analyticsSdk.reportEvent(name, appMetricaPayload(payload, meta, this.deviceId));
-    } catch {
-      // The backend has the event.
-    }
-  }
-
-  private setAppMetricaSending(on: boolean): void {
-    try {
-      analyticsSdk.setDataSendingEnabled(on);
-    } catch {
-      // A build without the service sends nothing to it.
-    }
   }
 
   private isAllowed(): boolean {

@@ -1,9 +1,46 @@
 import { BUILD_ENV } from '@/core/config';
+import { allowsThirdPartyTelemetry, isTelemetryEnabled } from '@/core/telemetryConsent';
+import { analyticsSdk } from '@/platform/analyticsSdk';
 import type { AnalyticsSdkSettings } from '@/platform/analyticsSdk/types';
 import { DEFAULT_EVENT_SOURCE, type AnalyticsEventMeta, type EventPayload } from './eventRecord';
 
+/** An outside service, which hears of every event too once it has been activated. */
+export class AppMetrica {
+  private isActive = false;
+
+  activate(): void {
+    if (this.isActive || !allowsThirdPartyTelemetry || !isTelemetryEnabled()) return;
+    const settings = appMetricaSettings();
+    if (!settings.apiKey) return;
+    try {
+      analyticsSdk.activate(settings);
+      this.isActive = true;
+    } catch {
+      // The next event tries again.
+    }
+  }
+
+  report(name: string, payload: EventPayload, meta: AnalyticsEventMeta, installationId: string): void {
+    this.activate();
+    if (!this.isActive) return;
+    try {
+      analyticsSdk.reportEvent(name, appMetricaPayload(payload, meta, installationId));
+    } catch {
+      // The backend has the event.
+    }
+  }
+
+  setSending(on: boolean): void {
+    try {
+      analyticsSdk.setDataSendingEnabled(on);
+    } catch {
+      // A build without the service sends nothing to it.
+    }
+  }
+}
+
 /** The service hears of the events that are handed to it and collects nothing by itself. */
-export function appMetricaSettings(): AnalyticsSdkSettings {
+function appMetricaSettings(): AnalyticsSdkSettings {
   return {
     apiKey: BUILD_ENV.APPMETRICA_API_KEY,
     appVersion: eventAppVersion(),
@@ -26,7 +63,7 @@ export function eventAppVersion(): string {
 }
 
 /** The flat attributes that the service takes. The installation id opens a guest's account, and never leaves with them. */
-export function appMetricaPayload(
+function appMetricaPayload(
   payload: EventPayload,
   meta: AnalyticsEventMeta,
   installationId: string,

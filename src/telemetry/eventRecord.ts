@@ -44,28 +44,3 @@ function randomPart(): string {
     return Date.now().toString(36) + Math.random().toString(36).slice(2, 12);
   }
 }
-
-export const MAX_QUEUED_EVENTS = 300;
-const KEPT_LONGEST = /^(first|trial|purchase|subscription)_/;
-
-/** Makes room at the expense of the oldest events that no purchase depends on. */
-export function trimQueue(queue: AnalyticsEvent[]): void {
-  while (queue.length > MAX_QUEUED_EVENTS) {
-    const index = queue.findIndex(({ event_type }) => !KEPT_LONGEST.test(event_type));
-    queue.splice(Math.max(0, index), 1);
-  }
-}
-
-/** The queue as it was stored; what can't be read is no event. */
-export function parseQueue(text: string | null): AnalyticsEvent[] {
-  try {
-    const stored: unknown = JSON.parse(text || '[]');
-    return Array.isArray(stored) ? stored.slice(-MAX_QUEUED_EVENTS).filter(isEvent) : [];
-  } catch {
-    return [];
-  }
-}
-
-function isEvent(value: Partial<AnalyticsEvent> | null): value is AnalyticsEvent {
-  return typeof value?.event_id === 'string' && typeof value.event_type === 'string';
-}
