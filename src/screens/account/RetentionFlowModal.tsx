@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import type { RenewalRetentionOffer } from '@/core/records';
-import { formatDate, formatDeadline, formatNumber } from '@/i18n/formatting';
+import { formatDate, formatDeadline } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Pressable } from '@/platform/pressable';
 import { AdaptiveModal } from '@/ui/AdaptiveModal';
@@ -10,6 +10,7 @@ import { CRTitle } from '@/ui/CRTitle';
 import { InlineBanner } from '@/ui/InlineBanner';
 import { useRedesignTokens } from '@/ui/redesign';
 import { radius } from '@/ui/tokens';
+import { chargeText } from './profileTexts';
 import { RETENTION_REASONS, type RetentionReason } from './renewal';
 
 interface RetentionFlowModalProps {
@@ -46,7 +47,7 @@ export function RetentionFlowModal(props: RetentionFlowModalProps) {
         {offer ? (
           <CRText tone="primary">
             {t('profile.renewalSingleOfferBody', {
-              amount: formatNumber(offer.amount_minor / 100),
+              amount: chargeText(offer.amount_minor),
               days: offer.period_days,
               date: formatDate(offer.next_charge_at),
               until: formatDeadline(offer.expires_at),

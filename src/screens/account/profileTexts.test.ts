@@ -83,7 +83,7 @@ test.each([
     null,
     '20% off your next renewal',
   ],
-  ['owner', { autoRenew: true, renewalSummary }, null, 'Next charge: 299.5 ₽, 01/22/2027, for 30 days'],
+  ['owner', { autoRenew: true, renewalSummary }, null, 'Next charge: 299.50 ₽, 01/22/2027, for 30 days'],
   ['owner', { autoRenew: true }, null, undefined],
 ] as const)('renewal for the %s of %j', (userRole, fields, subscriptionOwner, note) => {
   expect(renewalNote({ subscription: plan(fields), userRole, subscriptionOwner }, t)).toBe(note);

@@ -78,6 +78,9 @@ export function paymentMethodText(subscription: Subscription | null, t: Translat
   return t(hasSavedMethod(subscription) ? 'profile.savedPaymentMethod' : 'profile.notLinked');
 }
 
+/** An amount in kopecks, which are written with both digits or not at all. */
+export const chargeText = (minor: number) => formatNumber(minor / 100, 2, minor % 100 ? 2 : 0);
+
 /** What stands under the renewal switch. */
 export function renewalNote(
   { subscription, userRole, subscriptionOwner }: Pick<SessionState, RenewalFields>,
@@ -96,7 +99,7 @@ export function renewalNote(
   const { enabled, amount_minor, next_charge_at, period_days } = subscription.renewalSummary ?? {};
   if (!enabled || !next_charge_at || !period_days || typeof amount_minor !== 'number') return undefined;
   return t('profile.renewalNextCharge', {
-    amount: formatNumber(amount_minor / 100),
+    amount: chargeText(amount_minor),
     date: formatDate(next_charge_at),
     days: period_days,
   });
