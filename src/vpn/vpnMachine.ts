@@ -14,3 +14,10 @@ export const vpnMachine = new VPNStateMachine(
 vpnMachine.subscribe(({ state }) => {
   if (state === 'connected') void registerThroughTunnel();
 });
+
+/** The tunnel is being set up or taken down, or will be in a moment. */
+export function isVpnBusy(): boolean {
+  const { state, isStarting, reconnectScheduledAt } = vpnMachine.getSnapshot();
+  if (state === 'loading_config' || state === 'connecting' || state === 'disconnecting') return true;
+  return isStarting || reconnectScheduledAt !== null;
+}

@@ -2,7 +2,7 @@ import { render } from '@testing-library/react-native';
 import { rootNavigationRef } from '@/navigation/navigate';
 import { ModalWindow } from '@/platform/modal';
 import { vpnMachine } from '@/vpn/vpnMachine';
-import { engagementServices, isVpnBusy } from './services';
+import { engagementServices } from './services';
 
 afterEach(() => jest.restoreAllMocks());
 
@@ -36,5 +36,5 @@ test.each([
 ])('a connection of %j keeps the user busy: %s', (snapshot, isBusy) => {
   const idle = vpnMachine.getSnapshot();
   jest.spyOn(vpnMachine, 'getSnapshot').mockReturnValue({ ...idle, ...snapshot } as typeof idle);
-  expect(isVpnBusy()).toBe(isBusy);
+  expect(engagementServices.isVpnBusy()).toBe(isBusy);
 });

@@ -4,7 +4,7 @@ import type { RouteName } from '@/navigation/routes';
 import { appState } from '@/platform/appState';
 import { isTyping } from '@/platform/keyboard';
 import { isWindowOpen } from '@/platform/modal/openWindows';
-import { vpnMachine } from '@/vpn/vpnMachine';
+import { isVpnBusy, vpnMachine } from '@/vpn/vpnMachine';
 import { fetchInAppMessageByKey, fetchInAppMessages } from '../inAppMessages';
 import type { EngagementServices } from './schedule';
 import { requestStoreReview } from './storeReview';
@@ -28,13 +28,6 @@ export const engagementServices: EngagementServices = {
 };
 
 const locale = () => i18n.language || 'ru';
-
-/** The tunnel is being set up or taken down, or will be in a moment. */
-export function isVpnBusy(): boolean {
-  const { state, isStarting, reconnectScheduledAt } = vpnMachine.getSnapshot();
-  if (state === 'loading_config' || state === 'connecting' || state === 'disconnecting') return true;
-  return isStarting || reconnectScheduledAt !== null;
-}
 
 /** Here the user pays, signs in or leaves for good. */
 const UNDISTURBED: ReadonlySet<string> = new Set<RouteName>([

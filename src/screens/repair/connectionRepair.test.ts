@@ -57,6 +57,12 @@ test.each([
   expect(simulated.vpn.connectedUri()).toBe(uriOf(target));
 });
 
+test('a first attempt that fails is no failed repair when the next one connects', async () => {
+  await storage.setSelectedLocation(SWEDEN);
+  simulated.vpn.refuseNext('CONNECTION_FAILED');
+  expect(await run()).toEqual({ kind: 'success' });
+});
+
 test('a service that does not answer neither holds up the repair nor moves the user elsewhere', async () => {
   await storage.setSelectedLocation(SWEDEN);
   jest.spyOn(subscriptionCache, 'refresh').mockReturnValue(new Promise(() => undefined));

@@ -17,11 +17,11 @@ import {
 } from '@/telemetry/selfTest';
 import { singleFlight } from '@/tools/singleFlight';
 import { createStore } from '@/tools/store';
-import { withTimeout } from '@/tools/withTimeout';
+import { delay, withTimeout } from '@/tools/withTimeout';
 import { triggerHaptic } from '@/ui/haptics';
 import { connectRefusal } from '@/vpn/connectRefusal';
 import { VPNNativeModule } from '@/vpn/nativeBridge';
-import { vpnMachine } from '@/vpn/vpnMachine';
+import { isVpnBusy, vpnMachine } from '@/vpn/vpnMachine';
 import { createDelivery } from '../support/delivery';
 
 export interface RepairOutcome {
@@ -91,7 +91,9 @@ export function createConnectionRepair() {
     // Nobody has asked for a tunnel for whoever is signed in now.
     if (!isSameSession()) return { kind: 'failed' };
     vpnMachine.reset();
-    const isTaken = (await vpnMachine.switchLocation(target)) === true;
+    // A newer request, such as a move to another network, is a repair too when it connects.
+    const isTaken = (await vpnMachine.switchLocation(target)) !== false;
+    await ownTriesOver();
     const { error } = vpnMachine.getSnapshot().context;
     const after = await diagnose();
 
@@ -164,6 +166,13 @@ async function applyLocalNetworkAccess(): Promise<void> {
   } catch {
     // see above
   }
+}
+
+const TRIES_LIMIT_S = 30;
+
+/** The connection itself repeats an attempt that failed, and may come about after all. */
+async function ownTriesOver(): Promise<void> {
+  for (let waited = 0; waited < TRIES_LIMIT_S && isVpnBusy(); waited += 1) await delay(1000);
 }
 
 /** Somebody who can't connect may well be unable to reach the service: what is stored then has to do. */
