@@ -16,108 +16,6 @@ export interface ExtraDeviceOffer {
   subEnd: string | null;
 }
 
-export interface GiftOrder {
-  id: string;
-  status: string;
-  days: number;
-  amountRub: number;
-  createdAt: string;
-  purchasedAt: string | null;
-  redeemedAt: string | null;
-  code?: string;
-  deepLink?: string;
-  shareUrl?: string;
-}
-
-export interface GiftProduct {
-  id: string;
-  title: string;
-  days: number;
-  amountRub: number;
-}
-
-export interface GrowthOfferItem {
-  id: string;
-  kind: 'subscription' | 'traffic_addon';
-  periodId: string;
-  amountRub: number;
-  rateId?: number;
-  devices: number;
-  oldAmountRub?: number;
-  perMonthRub?: number;
-  discountPercent: number;
-  expiresAt?: string;
-  metadata: JsonRecord;
-}
-
-export interface ExperimentAssignment {
-  enabled: boolean;
-  variant: 'control' | 'treatment';
-  bucket: number;
-}
-
-export interface GrowthExperiment extends ExperimentAssignment {
-  rolloutPercent: number;
-  everyNOpens?: number;
-  cooldownHours?: number;
-  closeDelaySeconds?: number;
-  limitMinutes?: number;
-}
-
-export interface GrowthOfferList {
-  offers: GrowthOfferItem[];
-  hasFirstConnected: boolean;
-  experiments: { recurringPaywall: GrowthExperiment; sessionCap: GrowthExperiment };
-}
-
-export interface PlanPeriod {
-  id: string;
-  title: string;
-  label: string;
-  amountRub: number;
-  perMonthRub: number;
-  durationDays: number;
-  months: number;
-}
-
-export interface Plan {
-  rateId: number;
-  title: string;
-  devices: number;
-  currency: 'RUB';
-  periods: PlanPeriod[];
-  featured: boolean;
-  sortOrder: number;
-}
-
-/** What the account has paid for now. */
-export interface CurrentPaidPlan {
-  rate_id: number;
-  period: string;
-  /** With the slots that were bought beside the plan. */
-  devices: number;
-  title: string;
-}
-
-export interface FirstMonthOffer {
-  offerId: string;
-  expiresAt: string;
-  discountPercent: number;
-  prices: { rateId: number; devices: number; amountRub: number; oldAmountRub: number }[];
-}
-
-export interface PaymentHistoryItem {
-  id: string;
-  createdAt: string;
-  /** Null when the backend names none. */
-  amount: number | null;
-  currency: string | null;
-  status: 'succeeded' | 'pending' | 'canceled' | 'revoked' | 'failed';
-  period: string | null;
-  tariffLabel: string | null;
-  method: string | null;
-}
-
 export function normalizeExtraDeviceOffer(value: unknown): ExtraDeviceOffer {
   const record = asRecord(value) ?? {};
   const price = (...keys: string[]) => {
@@ -143,6 +41,19 @@ export function normalizeExtraDeviceOffer(value: unknown): ExtraDeviceOffer {
   };
 }
 
+export interface GiftOrder {
+  id: string;
+  status: string;
+  days: number;
+  amountRub: number;
+  createdAt: string;
+  purchasedAt: string | null;
+  redeemedAt: string | null;
+  code?: string;
+  deepLink?: string;
+  shareUrl?: string;
+}
+
 export function normalizeGiftOrder(value: unknown): GiftOrder {
   const record = asRecord(value) ?? {};
   const text = (key: string) => (record[key] ? String(record[key]) : undefined);
@@ -151,14 +62,21 @@ export function normalizeGiftOrder(value: unknown): GiftOrder {
     id: textOf(record.id),
     status: record.status as string,
     days: numberOf(record.days),
-    amountRub: numberOf(firstPresent(record, ['amount_rub', 'amountRub'])),
-    createdAt: textOf(firstPresent(record, ['created_at', 'createdAt'])),
-    purchasedAt: (firstPresent(record, ['purchased_at', 'purchasedAt']) as string) ?? null,
-    redeemedAt: (firstPresent(record, ['redeemed_at', 'redeemedAt']) as string) ?? null,
+    amountRub: numberOf(either(record, 'amount_rub')),
+    createdAt: textOf(either(record, 'created_at')),
+    purchasedAt: (either(record, 'purchased_at') as string) ?? null,
+    redeemedAt: (either(record, 'redeemed_at') as string) ?? null,
     ...(code && { code }),
     ...(deepLink && { deepLink }),
     ...(shareUrl && { shareUrl }),
   };
+}
+
+export interface GiftProduct {
+  id: string;
+  title: string;
+  days: number;
+  amountRub: number;
 }
 
 export function normalizeGiftProduct(value: unknown): GiftProduct {
@@ -167,8 +85,22 @@ export function normalizeGiftProduct(value: unknown): GiftProduct {
     id: textOf(record.id),
     title: textOf(record.title),
     days: numberOf(record.days),
-    amountRub: numberOf(firstPresent(record, ['amount_rub', 'amountRub'])),
+    amountRub: numberOf(either(record, 'amount_rub')),
   };
+}
+
+export interface GrowthOfferItem {
+  id: string;
+  kind: 'subscription' | 'traffic_addon';
+  periodId: string;
+  amountRub: number;
+  rateId?: number;
+  devices: number;
+  oldAmountRub?: number;
+  perMonthRub?: number;
+  discountPercent: number;
+  expiresAt?: string;
+  metadata: JsonRecord;
 }
 
 const OFFER_PERIODS = ['month', 'year', '1m', '3m', '12m', 'addon'];
@@ -177,15 +109,15 @@ const OFFER_PERIODS = ['month', 'year', '1m', '3m', '12m', 'addon'];
 export function normalizeGrowthOffer(value: unknown): GrowthOfferItem | null {
   const record = asRecord(value) ?? {};
   const id = textOf(record.id).trim();
-  const amountRub = finite(firstPresent(record, ['amount_rub', 'amountRub']) ?? 0);
+  const amountRub = finite(either(record, 'amount_rub') ?? 0);
   if (!id || amountRub === undefined || amountRub <= 0) return null;
 
   const kind = record.kind === 'traffic_addon' ? 'traffic_addon' : 'subscription';
-  const period = textOf(firstPresent(record, ['period_id', 'periodId'])).trim();
-  const rateId = finite(firstPresent(record, ['rate_id', 'rateId']));
-  const old = finite(firstPresent(record, ['old_amount_rub', 'oldAmountRub']));
-  const perMonth = finite(firstPresent(record, ['per_month_rub', 'perMonthRub']));
-  const expiresAt = firstPresent(record, ['expires_at', 'expiresAt']) as string | undefined;
+  const period = textOf(either(record, 'period_id')).trim();
+  const rateId = finite(either(record, 'rate_id'));
+  const old = finite(either(record, 'old_amount_rub'));
+  const perMonth = finite(either(record, 'per_month_rub'));
+  const expiresAt = either(record, 'expires_at') as string | undefined;
   return {
     id,
     kind,
@@ -195,27 +127,16 @@ export function normalizeGrowthOffer(value: unknown): GrowthOfferItem | null {
     devices: Math.max(1, finite(record.devices) ?? 1),
     ...(old !== undefined && old > amountRub && { oldAmountRub: old }),
     ...(perMonth !== undefined && perMonth > 0 && { perMonthRub: perMonth }),
-    discountPercent: Math.max(0, finite(firstPresent(record, ['discount_percent', 'discountPercent'])) ?? 0),
+    discountPercent: Math.max(0, finite(either(record, 'discount_percent')) ?? 0),
     ...(expiresAt !== undefined && { expiresAt }),
     metadata: asRecord(record.metadata) ?? {},
   };
 }
 
-export function normalizeGrowthExperiment(value: unknown): GrowthExperiment {
-  const record = asRecord(value) ?? {};
-  const setting = (...keys: string[]) => finite(firstPresent(record, keys)) || undefined;
-  const everyNOpens = setting('every_n_opens', 'everyNOpens');
-  const cooldownHours = setting('cooldown_hours', 'cooldownHours');
-  const closeDelaySeconds = setting('close_delay_seconds', 'closeDelaySeconds');
-  const limitMinutes = setting('limit_minutes', 'limitMinutes');
-  return {
-    ...assignmentOf(record),
-    rolloutPercent: numberOf(firstPresent(record, ['rollout_percent', 'rolloutPercent'])),
-    ...(everyNOpens && { everyNOpens }),
-    ...(cooldownHours && { cooldownHours }),
-    ...(closeDelaySeconds && { closeDelaySeconds }),
-    ...(limitMinutes && { limitMinutes }),
-  };
+export interface ExperimentAssignment {
+  enabled: boolean;
+  variant: 'control' | 'treatment';
+  bucket: number;
 }
 
 export function normalizeExperimentAssignment(value: unknown): ExperimentAssignment | null {
@@ -230,7 +151,56 @@ function assignmentOf(record: JsonRecord): ExperimentAssignment {
   };
 }
 
-const YEARS = ['year', '12m'];
+export interface GrowthExperiment extends ExperimentAssignment {
+  rolloutPercent: number;
+  everyNOpens?: number;
+  cooldownHours?: number;
+  closeDelaySeconds?: number;
+  limitMinutes?: number;
+}
+
+export function normalizeGrowthExperiment(value: unknown): GrowthExperiment {
+  const record = asRecord(value) ?? {};
+  const setting = (name: string) => finite(either(record, name)) || undefined;
+  const everyNOpens = setting('every_n_opens');
+  const cooldownHours = setting('cooldown_hours');
+  const closeDelaySeconds = setting('close_delay_seconds');
+  const limitMinutes = setting('limit_minutes');
+  return {
+    ...assignmentOf(record),
+    rolloutPercent: numberOf(either(record, 'rollout_percent')),
+    ...(everyNOpens && { everyNOpens }),
+    ...(cooldownHours && { cooldownHours }),
+    ...(closeDelaySeconds && { closeDelaySeconds }),
+    ...(limitMinutes && { limitMinutes }),
+  };
+}
+
+export interface GrowthOfferList {
+  offers: GrowthOfferItem[];
+  hasFirstConnected: boolean;
+  experiments: { recurringPaywall: GrowthExperiment; sessionCap: GrowthExperiment };
+}
+
+export interface Plan {
+  rateId: number;
+  title: string;
+  devices: number;
+  currency: 'RUB';
+  periods: PlanPeriod[];
+  featured: boolean;
+  sortOrder: number;
+}
+
+export interface PlanPeriod {
+  id: string;
+  title: string;
+  label: string;
+  amountRub: number;
+  perMonthRub: number;
+  durationDays: number;
+  months: number;
+}
 
 /** Null for a plan without a price. */
 export function normalizePlan(value: unknown): Plan | null {
@@ -247,9 +217,11 @@ export function normalizePlan(value: unknown): Plan | null {
     currency: 'RUB',
     periods,
     featured: Boolean(firstPresent(record, ['is_featured', 'featured'])),
-    sortOrder: numberOf(firstPresent(record, ['sort_order', 'sortOrder'])),
+    sortOrder: numberOf(either(record, 'sort_order')),
   };
 }
+
+const YEARS = ['year', '12m'];
 
 function normalizePeriod(value: unknown): PlanPeriod | null {
   const record = asRecord(value);
@@ -263,10 +235,19 @@ function normalizePeriod(value: unknown): PlanPeriod | null {
     title,
     label: title,
     amountRub,
-    perMonthRub: numberOf(firstPresent(record, ['per_month_rub', 'perMonthRub']) ?? amountRub),
+    perMonthRub: numberOf(either(record, 'per_month_rub') ?? amountRub),
     durationDays: year ? 365 : id === '3m' ? 90 : 30,
     months: year ? 12 : id === '3m' ? 3 : 1,
   };
+}
+
+/** What the account has paid for now. */
+export interface CurrentPaidPlan {
+  rate_id: number;
+  period: string;
+  /** With the slots that were bought beside the plan. */
+  devices: number;
+  title: string;
 }
 
 export function normalizeCurrentPlan(value: unknown): CurrentPaidPlan | null {
@@ -281,17 +262,24 @@ export function normalizeCurrentPlan(value: unknown): CurrentPaidPlan | null {
   };
 }
 
+export interface FirstMonthOffer {
+  offerId: string;
+  expiresAt: string;
+  discountPercent: number;
+  prices: { rateId: number; devices: number; amountRub: number; oldAmountRub: number }[];
+}
+
 export function normalizeFirstMonthOffer(value: unknown): FirstMonthOffer | null {
   const record = asRecord(value);
   if (!record) return null;
-  const offerId = textOf(firstPresent(record, ['offer_id', 'offerId'])).trim();
-  const expiresAt = textOf(firstPresent(record, ['expires_at', 'expiresAt']));
-  const discountPercent = numberOf(firstPresent(record, ['discount_percent', 'discountPercent']));
+  const offerId = textOf(either(record, 'offer_id')).trim();
+  const expiresAt = textOf(either(record, 'expires_at'));
+  const discountPercent = numberOf(either(record, 'discount_percent'));
   const prices = (Array.isArray(record.prices) ? record.prices : []).map(asRecord).map((price) => ({
-    rateId: Number(firstPresent(price, ['rate_id', 'rateId'])),
+    rateId: Number(either(price, 'rate_id')),
     devices: numberOf(price?.devices),
-    amountRub: Number(firstPresent(price, ['amount_rub', 'amountRub'])),
-    oldAmountRub: Number(firstPresent(price, ['old_amount_rub', 'oldAmountRub'])),
+    amountRub: Number(either(price, 'amount_rub')),
+    oldAmountRub: Number(either(price, 'old_amount_rub')),
   }));
   const lowered = prices.filter(
     ({ rateId, amountRub, oldAmountRub }) =>
@@ -303,6 +291,18 @@ export function normalizeFirstMonthOffer(value: unknown): FirstMonthOffer | null
   );
   const usable = offerId && parseValidDate(expiresAt) && discountPercent > 0 && lowered.length > 0;
   return usable ? { offerId, expiresAt, discountPercent, prices: lowered } : null;
+}
+
+export interface PaymentHistoryItem {
+  id: string;
+  createdAt: string;
+  /** Null when the backend names none. */
+  amount: number | null;
+  currency: string | null;
+  status: 'succeeded' | 'pending' | 'canceled' | 'revoked' | 'failed';
+  period: string | null;
+  tariffLabel: string | null;
+  method: string | null;
 }
 
 const PAYMENT_STATUSES = new Map<string, PaymentHistoryItem['status']>([
@@ -350,4 +350,9 @@ function finite(value: unknown): number | undefined {
 
 function numberOf(value: unknown): number {
   return finite(value) ?? 0;
+}
+
+/** A field as the service names it, or as this application does. */
+function either(record: JsonRecord | null, name: string): unknown {
+  return firstPresent(record, [name, name.replace(/_(\w)/g, (_, letter: string) => letter.toUpperCase())]);
 }
