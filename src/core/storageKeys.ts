@@ -18,6 +18,8 @@ export const DEVICE_KEYS = {
   wowSuccessShown: '@corvath:wow_success_shown',
 
   routingPrefs: '@corvath:routing_prefs_v1',
+  /** Changed on the screen and not applied yet. */
+  routingDraft: '@corvath:routing_draft',
   autoFailoverEnabled: '@corvath:auto_failover_enabled',
   networkSwitchEnabled: '@corvath:network_switch_enabled',
   localNetworkAccessEnabled: '@corvath:local_network_access_enabled',

@@ -1,5 +1,5 @@
 import { asRecord } from '@/tools/jsonRecord';
-import { storage } from '@/core/storage';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import type { RuleMatch } from './overlayTypes';
 
 export interface CustomRule {
@@ -28,6 +28,16 @@ export async function loadRoutingPrefs(): Promise<RoutingPrefs> {
 
 export function saveRoutingPrefs(prefs: RoutingPrefs): Promise<void> {
   return storage.setRoutingPrefs(JSON.stringify(prefs));
+}
+
+/** Changes that the user was still making when the application ended. */
+export async function loadRoutingDraft(): Promise<RoutingPrefs | null> {
+  const draft = parseRecord(await storage.getString(APP_STORAGE_KEYS.routingDraft));
+  return draft && { ...defaults(), ...draft };
+}
+
+export function keepRoutingDraft(prefs: RoutingPrefs | null): Promise<void> {
+  return storage.setString(APP_STORAGE_KEYS.routingDraft, JSON.stringify(prefs));
 }
 
 /** Where traffic goes that no rule is about. */

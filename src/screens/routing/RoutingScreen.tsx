@@ -7,7 +7,13 @@ import { useTranslation } from '@/i18n/useTranslation';
 import { showAlert } from '@/platform/alerts';
 import { Pressable } from '@/platform/pressable';
 import { syncRoutingRulesToNative } from '@/routing/overlay';
-import { loadRoutingPrefs, saveRoutingPrefs, type CustomRule } from '@/routing/preferences';
+import {
+  keepRoutingDraft,
+  loadRoutingDraft,
+  loadRoutingPrefs,
+  saveRoutingPrefs,
+  type CustomRule,
+} from '@/routing/preferences';
 import { useStore } from '@/tools/store';
 import { AccountActionDialog } from '@/ui/AccountActionDialog';
 import { CRButton } from '@/ui/CRButton';
@@ -32,6 +38,8 @@ const newEditor = () =>
   createRoutingEditor({
     load: loadRoutingPrefs,
     save: saveRoutingPrefs,
+    loadDraft: loadRoutingDraft,
+    keepDraft: keepRoutingDraft,
     handOver: syncRoutingRulesToNative,
     storage,
     catalogue: subscriptionCache,

@@ -5,6 +5,7 @@ import { Pressable } from '@/platform/pressable';
 import type { CustomRule } from '@/routing/preferences';
 import { CRText } from '@/ui/CRText';
 import { useRowStyle } from '@/ui/rowStyle';
+import { useLargeText } from '@/ui/textScaling';
 
 interface RuleRowProps {
   rule: CustomRule;
@@ -18,7 +19,7 @@ export const RuleRow = memo(function RuleRow({ rule, first, last, onRemove }: Ru
   const { domain_suffix: domains, ip_cidr: ranges } = rule.match;
   const match = domains?.[0] ?? ranges?.[0] ?? t('routing.rule');
   return (
-    <View style={[useRowStyle({ first, last }), styles.row]}>
+    <View style={[useRowStyle({ first, last }), styles.row, useLargeText() && styles.stacked]}>
       <CRText tone="primary" style={styles.text}>
         {`${match} · ${t(MODE_LABELS[rule.mode] ?? 'routing.viaVpnShort')}`}
       </CRText>
@@ -44,7 +45,8 @@ const MODE_LABELS: { readonly [mode in CustomRule['mode']]?: string } = {
 
 const styles = StyleSheet.create({
   row: { minHeight: 56, gap: 14, paddingVertical: 12, paddingHorizontal: 18 },
+  stacked: { flexDirection: 'column', alignItems: 'flex-start', justifyContent: 'center' },
   // Also narrower than its longest word: names of hosts are long.
-  text: { flex: 1, minWidth: 0 },
+  text: { flexGrow: 1, flexShrink: 1, minWidth: 0, maxWidth: '100%' },
   pressed: { opacity: 0.72 },
 });

@@ -17,16 +17,37 @@ async function openEditor(over: Partial<RoutingEditorServices> = {}, state = 'co
   const editor = createRoutingEditor({
     load: async () => DEFAULT_ROUTING_PREFS,
     save: async (prefs) => void stored.push(prefs),
+    loadDraft: async () => null,
+    keepDraft: async () => undefined,
     handOver: async () => undefined,
     storage: { getSubscriptionRoutingOverlay: async () => profile },
     catalogue: { refresh },
     vpn: { getSnapshot: () => ({ state, context: { location: SWEDEN } }), switchLocation } as never,
     ...over,
   });
-  editor.open();
+  const close = editor.open();
   await settled();
-  return { editor, stored, switchLocation, refresh };
+  return { editor, close, stored, switchLocation, refresh };
 }
+
+test('changes outlive an application that ends before the user has decided, and nothing else', async () => {
+  let draft: RoutingPrefs | null = null;
+  const services = {
+    loadDraft: async () => draft,
+    keepDraft: async (prefs: RoutingPrefs | null) => void (draft = prefs),
+  };
+  const { editor: ended } = await openEditor(services);
+  ended.addRule({ domain_suffix: ['a.example'] }, 'block');
+
+  const { editor, close } = await openEditor(services);
+  expect(editor.get().prefs.customRules).toHaveLength(1);
+  expect(hasChanges(editor.get())).toBe(true);
+  await editor.apply({ reconnect: false });
+  expect(draft).toBeNull();
+  editor.edit({ defaultMode: 'direct' });
+  close();
+  expect(draft).toBeNull();
+});
 
 test('only a real change can be applied', async () => {
   const { editor, stored } = await openEditor();

@@ -10,6 +10,8 @@ import type { VPNStateMachine } from '@/vpn/VPNStateMachine';
 export interface RoutingEditorServices {
   load(): Promise<RoutingPrefs>;
   save(prefs: RoutingPrefs): Promise<void>;
+  loadDraft(): Promise<RoutingPrefs | null>;
+  keepDraft(prefs: RoutingPrefs | null): Promise<void>;
   /** Gives the engine the saved rules for its next start. */
   handOver(): Promise<void>;
   storage: Pick<typeof storage, 'getSubscriptionRoutingOverlay'>;
@@ -45,8 +47,9 @@ export function createRoutingEditor(services: RoutingEditorServices) {
     let isOpen = true;
     const read = async () => {
       const prefs = await services.load();
+      const draft = await services.loadDraft().catch(() => null);
       if (!isOpen) return;
-      set({ prefs, stored: JSON.stringify(prefs) });
+      set({ prefs: draft ?? prefs, stored: JSON.stringify(prefs) });
       if ((await readList()) || !isOpen || !prefs.useSubscriptionRouting) return;
       // It comes with the subscription, which may not have been read since this device knows of lists.
       await services.catalogue.refresh().catch(() => undefined);
@@ -57,8 +60,12 @@ export function createRoutingEditor(services: RoutingEditorServices) {
     });
     return () => {
       isOpen = false;
+      // Whoever leaves has decided.
+      keepDraft(null);
     };
   }
+
+  const keepDraft = (prefs: RoutingPrefs | null) => void services.keepDraft(prefs).catch(() => undefined);
 
   async function readList(): Promise<boolean> {
     const overlay = parseOverlay(await services.storage.getSubscriptionRoutingOverlay());
@@ -68,7 +75,11 @@ export function createRoutingEditor(services: RoutingEditorServices) {
   }
 
   /** Copies keep the order of their fields, or an undone change would still count as one. */
-  const edit = (change: Partial<RoutingPrefs>) => set({ prefs: { ...store.get().prefs, ...change } });
+  function edit(change: Partial<RoutingPrefs>): void {
+    const prefs = { ...store.get().prefs, ...change };
+    set({ prefs });
+    keepDraft(prefs);
+  }
 
   function addRule(match: RuleMatch, mode: CustomRule['mode']): void {
     const { customRules } = store.get().prefs;
@@ -97,6 +108,7 @@ export function createRoutingEditor(services: RoutingEditorServices) {
       return { type: 'error', text: 'routing.saveError' };
     }
     set({ stored: JSON.stringify(prefs) });
+    keepDraft(null);
 
     const isConnected = services.vpn.getSnapshot().state === 'connected';
     if (reconnect && isConnected && !(await reconnectInPlace(services.vpn))) {
