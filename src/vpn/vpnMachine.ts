@@ -1,3 +1,4 @@
+import { delay } from '@/tools/withTimeout';
 import { DefaultConfigFetcher, registerThroughTunnel } from './configFetcher';
 import { DefaultVPNConnector } from './connector';
 import { DEFAULT_RETRY_CONFIG, timeoutsForPlatform } from './rules';
@@ -20,4 +21,11 @@ export function isVpnBusy(): boolean {
   const { state, isStarting, reconnectScheduledAt } = vpnMachine.getSnapshot();
   if (state === 'loading_config' || state === 'connecting' || state === 'disconnecting') return true;
   return isStarting || reconnectScheduledAt !== null;
+}
+
+const TRIES_LIMIT_S = 30;
+
+/** The connection itself repeats an attempt that failed, and may come about after all. */
+export async function ownTriesOver(): Promise<void> {
+  for (let waited = 0; waited < TRIES_LIMIT_S && isVpnBusy(); waited += 1) await delay(1000);
 }

@@ -17,11 +17,11 @@ import {
 } from '@/telemetry/selfTest';
 import { singleFlight } from '@/tools/singleFlight';
 import { createStore } from '@/tools/store';
-import { delay, withTimeout } from '@/tools/withTimeout';
+import { withTimeout } from '@/tools/withTimeout';
 import { triggerHaptic } from '@/ui/haptics';
 import { connectRefusal } from '@/vpn/connectRefusal';
 import { VPNNativeModule } from '@/vpn/nativeBridge';
-import { isVpnBusy, vpnMachine } from '@/vpn/vpnMachine';
+import { ownTriesOver, vpnMachine } from '@/vpn/vpnMachine';
 import { createDelivery } from '../support/delivery';
 
 export interface RepairOutcome {
@@ -166,13 +166,6 @@ async function applyLocalNetworkAccess(): Promise<void> {
   } catch {
     // see above
   }
-}
-
-const TRIES_LIMIT_S = 30;
-
-/** The connection itself repeats an attempt that failed, and may come about after all. */
-async function ownTriesOver(): Promise<void> {
-  for (let waited = 0; waited < TRIES_LIMIT_S && isVpnBusy(); waited += 1) await delay(1000);
 }
 
 /** Somebody who can't connect may well be unable to reach the service: what is stored then has to do. */

@@ -27,7 +27,7 @@ import { CRText } from '@/ui/CRText';
 import { CRTopBar } from '@/ui/CRTopBar';
 import { InlineBanner } from '@/ui/InlineBanner';
 import { useVpnSession } from '@/vpn/useVpn';
-import { vpnMachine } from '@/vpn/vpnMachine';
+import { ownTriesOver, vpnMachine } from '@/vpn/vpnMachine';
 import { ModeRow } from './ModeRow';
 import { createRoutingEditor, hasChanges } from './routingEditor';
 import { RuleRow } from './RuleRow';
@@ -44,6 +44,7 @@ const newEditor = () =>
     storage,
     catalogue: subscriptionCache,
     vpn: vpnMachine,
+    ownTriesOver,
   });
 
 /** Which traffic goes through the tunnel. Nothing changes before it is applied. */

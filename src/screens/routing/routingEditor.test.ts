@@ -23,6 +23,7 @@ async function openEditor(over: Partial<RoutingEditorServices> = {}, state = 'co
     storage: { getSubscriptionRoutingOverlay: async () => profile },
     catalogue: { refresh },
     vpn: { getSnapshot: () => ({ state, context: { location: SWEDEN } }), switchLocation } as never,
+    ownTriesOver: async () => undefined,
     ...over,
   });
   const close = editor.open();
@@ -109,20 +110,27 @@ test.each<[string, Partial<RoutingEditorServices>]>([
 });
 
 test.each([
-  ['is refused', false, 'idle'],
-  ['fails', true, 'error'],
-])('a reconnect that %s says where to connect again; the rules are saved', async (_case, outcome, after) => {
-  const vpn = { state: 'connected', context: { location: SWEDEN } };
-  const switchLocation = async () => {
-    vpn.state = after;
-    return outcome;
-  };
-  const { editor } = await openEditor({ vpn: { getSnapshot: () => vpn, switchLocation } as never });
-  editor.edit({ defaultMode: 'direct' });
-  await editor.apply({ reconnect: true });
-  expect(editor.get().notice).toEqual({ type: 'error', text: 'routing.savedReconnectFailed' });
-  expect(hasChanges(editor.get())).toBe(false);
-});
+  ['is refused', false, 'idle', 'idle', 'routing.savedReconnectFailed'],
+  ['fails', true, 'error', 'error', 'routing.savedReconnectFailed'],
+  ['succeeds at the second try', true, 'error', 'connected', 'routing.savedBody'],
+])(
+  'a reconnect that %s tells how it ended; the rules are saved',
+  async (_case, outcome, after, end, text) => {
+    const vpn = { state: 'connected', context: { location: SWEDEN } };
+    const switchLocation = async () => {
+      vpn.state = after;
+      return outcome;
+    };
+    const { editor } = await openEditor({
+      vpn: { getSnapshot: () => vpn, switchLocation } as never,
+      ownTriesOver: async () => void (vpn.state = end),
+    });
+    editor.edit({ defaultMode: 'direct' });
+    await editor.apply({ reconnect: true });
+    expect(editor.get().notice?.text).toBe(text);
+    expect(hasChanges(editor.get())).toBe(false);
+  },
+);
 
 test('choices that can not be read are not replaced by the usual ones', async () => {
   const { editor, stored } = await openEditor({ load: fail });

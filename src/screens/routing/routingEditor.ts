@@ -17,6 +17,8 @@ export interface RoutingEditorServices {
   storage: Pick<typeof storage, 'getSubscriptionRoutingOverlay'>;
   catalogue: Pick<SubscriptionCache, 'refresh'>;
   vpn: Pick<VPNStateMachine, 'getSnapshot' | 'switchLocation'>;
+  /** After a failed connect: when the connection has given up, or is there after all. */
+  ownTriesOver(): Promise<void>;
 }
 
 interface Editing {
@@ -110,9 +112,10 @@ export function createRoutingEditor(services: RoutingEditorServices) {
     set({ stored: JSON.stringify(prefs) });
     keepDraft(null);
 
-    const isConnected = services.vpn.getSnapshot().state === 'connected';
-    if (reconnect && isConnected && !(await reconnectInPlace(services.vpn))) {
-      return { type: 'error', text: 'routing.savedReconnectFailed' };
+    const isConnected = () => services.vpn.getSnapshot().state === 'connected';
+    if (reconnect && isConnected() && !(await reconnectInPlace(services.vpn))) {
+      await services.ownTriesOver();
+      if (!isConnected()) return { type: 'error', text: 'routing.savedReconnectFailed' };
     }
     return { type: 'success', text: 'routing.savedBody' };
   }
