@@ -85,7 +85,7 @@ export function paymentRecord(payment: Payment, { providerOrigin }: Commerce) {
   };
 }
 
-export function savedMethod(type: PaymentMethod['type'] = 'bank_card'): PaymentMethod {
+function savedMethod(type: PaymentMethod['type'] = 'bank_card'): PaymentMethod {
   return { type, last4: '4242', network: 'MIR', expMonth: '12', expYear: '2031', revision: hex(64) };
 }
 

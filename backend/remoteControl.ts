@@ -24,7 +24,7 @@ export interface RemoteControl {
 }
 
 /** "ok" answers, "slow" answers late, "silent" never answers, "failing" answers 503. */
-export type OriginMode = 'ok' | 'slow' | 'silent' | 'failing';
+type OriginMode = 'ok' | 'slow' | 'silent' | 'failing';
 export const ORIGIN_MODES: readonly OriginMode[] = ['ok', 'slow', 'silent', 'failing'];
 
 /** What goes wrong with the next requests whose path begins with `path`. */

@@ -24,7 +24,7 @@ import { websitePages } from './websitePages';
 import { BackendState, createState } from './state';
 import { serveFiles } from './staticFiles';
 
-export interface BackendOptions {
+interface BackendOptions {
   /** 0, the default, takes any free port. */
   port?: number;
   fallbackPort?: number;
@@ -125,4 +125,4 @@ function createOrigin(backend: Backend, staticDir?: string): FastifyInstance {
   return app;
 }
 
-export const API_PREFIX = '/api/mobile/v1';
+const API_PREFIX = '/api/mobile/v1';

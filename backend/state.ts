@@ -128,7 +128,7 @@ export interface TicketMessage {
   attachments: Record<string, unknown>[];
 }
 
-export interface StoredFile {
+interface StoredFile {
   name: string;
   type: string;
   content: Buffer;
@@ -156,7 +156,7 @@ export interface EmailCode {
   accountId: string | null;
 }
 
-export interface TelegramLink {
+interface TelegramLink {
   status: 'pending' | 'linked' | 'conflict';
   /** Account that asked for the link; null for a plain sign-in. */
   accountId: string | null;
@@ -201,7 +201,7 @@ export interface Operation {
   receipt: Record<string, unknown>;
 }
 
-export interface RecordedRequest {
+interface RecordedRequest {
   origin: 'primary' | 'fallback';
   method: string;
   /** Below "/api/mobile/v1", without the query. */

@@ -164,7 +164,7 @@ export function paymentEndpoints(app: FastifyInstance, { state }: Backend): void
   });
 }
 
-export function methodIn(body: Json) {
+function methodIn(body: Json) {
   const method = text(body, 'payment_method_type');
   return method === 'sbp' || method === 'sberbank' ? method : 'bank_card';
 }

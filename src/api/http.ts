@@ -1,6 +1,6 @@
 import axios, { isAxiosError, isCancel, type AxiosError } from 'axios';
 
-export type HttpMethod = 'GET' | 'POST' | 'PATCH' | 'PUT' | 'DELETE';
+type HttpMethod = 'GET' | 'POST' | 'PATCH' | 'PUT' | 'DELETE';
 
 /** What a caller may say about a request besides its path and body. */
 export interface RequestOptions {

@@ -14,7 +14,7 @@ const DEFAULT_TIMEOUT_MS = 15_000;
 const HEDGE_DELAY_MS = 5_000;
 const GET_RETRY_DELAY_MS = 600;
 
-export interface RefreshedTokens {
+interface RefreshedTokens {
   accessToken: string;
   refreshToken?: string;
 }

@@ -3,7 +3,7 @@ import type { PendingPayment } from './paymentJournals';
 /** What every checkout answers. A pending payment goes on at `confirmationUrl`. */
 export type CheckoutResult = PendingPayment | PaidResult | CheckoutFailure;
 
-export interface PaidResult {
+interface PaidResult {
   ok: true;
   paymentId: string;
   status: 'succeeded';

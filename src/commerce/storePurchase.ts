@@ -3,7 +3,7 @@ import { asRecord, textOf } from '@/tools/jsonRecord';
 import { storage } from '@/core/storage';
 import type { StoreKitModule, StoreTransaction } from '@/platform/storeKit';
 
-export interface StoreCatalogue {
+interface StoreCatalogue {
   productIds: string[];
   /** False while the service's own subscription is active. */
   canPurchase: boolean;
@@ -25,7 +25,7 @@ export async function fetchStoreCatalogue(): Promise<StoreCatalogue | null> {
 }
 
 /** How it ended, as the name of its text under "storekit"; null when there is nothing to say. */
-export type StoreOutcome = 'active' | 'pending' | 'nothingToRestore' | 'unavailable' | null;
+type StoreOutcome = 'active' | 'pending' | 'nothingToRestore' | 'unavailable' | null;
 
 /**
  * Buys a product, or restores earlier purchases when none is named. What was paid before and never confirmed comes

@@ -26,7 +26,7 @@ export { operationPayload, operationReceipt } from './operationRecords';
 export { operationRequestConfig, operationTransportError, type OperationRequest } from './operationRequests';
 export { AccessOperationError } from './operationRules';
 
-export interface AccessJournalDependencies {
+interface AccessJournalDependencies {
   scope(): Promise<OperationScope | null | undefined>;
   read(scope: OperationScope): Promise<string | null | undefined>;
   write(scope: OperationScope, text: string): Promise<void>;

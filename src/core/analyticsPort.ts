@@ -5,7 +5,7 @@ export interface AnalyticsMeta {
 }
 
 /** What the layers below the analytics need of it. The analytics service fills the slot at start. */
-export interface AnalyticsPort {
+interface AnalyticsPort {
   trackNow(name: string, properties?: Record<string, unknown>, meta?: AnalyticsMeta): void;
 }
 

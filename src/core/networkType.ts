@@ -1,7 +1,7 @@
 import { networkState } from '@/platform/network';
 import type { NetworkState } from '@/platform/network/types';
 
-export type NetworkType = 'wifi' | 'cellular' | 'ethernet' | 'none' | 'unknown' | 'other';
+type NetworkType = 'wifi' | 'cellular' | 'ethernet' | 'none' | 'unknown' | 'other';
 
 const NAMED: readonly string[] = ['wifi', 'cellular', 'ethernet', 'none', 'unknown'] satisfies NetworkType[];
 

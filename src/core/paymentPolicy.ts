@@ -4,7 +4,7 @@ import { VPNNativeModule } from '@/platform/vpnModule';
 import { APP_CONFIG, TELEGRAM_BOT_USERNAME, TELEGRAM_LINK_HOST, YOOKASSA_DOMAIN } from './config';
 
 /** The purchase page on the service's website, as App Store builds may offer it. */
-export interface AppleDistribution {
+interface AppleDistribution {
   canOpenRussianPurchaseLink(): Promise<boolean>;
   openRussianPurchaseLink(): Promise<void>;
 }

@@ -23,7 +23,7 @@ const KEYS = APP_STORAGE_KEYS;
 
 const LOCATION_CONFIG_LIFETIME_MS = 24 * 60 * 60 * 1000;
 
-export interface ProtectionBaseline {
+interface ProtectionBaseline {
   ip: string;
   [key: string]: unknown;
 }

@@ -1,8 +1,8 @@
 import type { LanguageCode } from './languages';
 
-export type PluralCategory = 'zero' | 'one' | 'two' | 'few' | 'many' | 'other';
+type PluralCategory = 'zero' | 'one' | 'two' | 'few' | 'many' | 'other';
 
-export interface PluralRule {
+interface PluralRule {
   categories: readonly PluralCategory[];
   select(count: number): PluralCategory;
 }

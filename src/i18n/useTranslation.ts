@@ -3,7 +3,7 @@ import { i18n } from './i18n';
 import { isRTL } from './languages';
 
 /** `count` chooses the plural form; `defaultValue` stands in for a key without a text. */
-export type TextParams = Record<string, unknown> & { count?: number; defaultValue?: string };
+type TextParams = Record<string, unknown> & { count?: number; defaultValue?: string };
 
 export type Translate = (key: string, params?: TextParams) => string;
 

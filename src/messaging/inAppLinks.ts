@@ -2,7 +2,7 @@ import { TELEGRAM_LINK_HOST } from '@/core/config';
 import { URL_SCHEME } from '@/core/constants';
 
 /** Where a message's button may lead: out of the application, or to one of its screens. */
-export interface InAppLinkTarget {
+interface InAppLinkTarget {
   kind: 'external' | 'screen';
   url: string;
 }

@@ -4,7 +4,7 @@ import { asRecord, textOf, withoutAbsent, type JsonRecord } from '@/tools/jsonRe
 
 export const IN_APP_SURFACES = ['toast', 'inline_banner', 'home_card', 'bottom_sheet', 'fullscreen'] as const;
 
-export type InAppSurface = (typeof IN_APP_SURFACES)[number];
+type InAppSurface = (typeof IN_APP_SURFACES)[number];
 
 /** One button of a message. */
 export interface InAppAction {

@@ -1,7 +1,7 @@
 import { parseHostPortFromVlessUri } from './subscriptionLink';
 
 /** What may be said about a server in use without giving its URI away; unknown parts are empty. */
-export interface NodeDescription {
+interface NodeDescription {
   /** Host and port. */
   nodeId: string;
   transport: string;

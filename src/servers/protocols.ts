@@ -56,7 +56,7 @@ export interface EngineChoice {
   protocolKind: ProtocolKind;
 }
 
-export interface ConnectVerdict extends EngineChoice {
+interface ConnectVerdict extends EngineChoice {
   allowed: boolean;
   /** In the interface language of the moment. */
   reason?: string;

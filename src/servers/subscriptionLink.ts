@@ -2,7 +2,7 @@ import type { Location, VlessUriMap } from '@/core/records';
 import { parseLocationFragmentMeta } from './labels';
 import { isConnectAllowed } from './protocols';
 
-export interface ServerAddress {
+interface ServerAddress {
   host: string;
   port: number;
 }

@@ -9,7 +9,7 @@ import { LOADING_USER, loadingSubscription } from './placeholders';
 import type { Session } from './session';
 import { hasUsableToken, isTokenExpired } from './tokenExpiry';
 
-export type LocalSessionDecision = 'show_signin' | 'clear_expired' | 'restore_cached';
+type LocalSessionDecision = 'show_signin' | 'clear_expired' | 'restore_cached';
 
 /** What the stored tokens alone allow to be shown, before the backend was asked. */
 export function resolveLocalSessionDecision(

@@ -16,7 +16,7 @@ import type { SessionActions } from './types';
 const FOLLOW_UP_DELAY_MS = 1500;
 const CATALOGUE_DELAY_MS = 350;
 
-export type GuestRegistrationOutcome = 'stale' | 'enter' | 'fallback';
+type GuestRegistrationOutcome = 'stale' | 'enter' | 'fallback';
 
 export function guestRegistrationOutcome(step: {
   registered: boolean;

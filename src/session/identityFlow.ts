@@ -20,7 +20,7 @@ export interface IdentityFlowState {
   intent: IdentityIntent | null;
 }
 
-export interface IdentityFlowDependencies {
+interface IdentityFlowDependencies {
   scope(): Promise<OperationScope | null>;
   journal: IdentityOperationJournal;
   enabled(): Promise<boolean>;

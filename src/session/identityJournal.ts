@@ -12,7 +12,7 @@ import {
   type IdentityUnlinkPayload,
 } from './identityRecords';
 
-export interface IdentityJournalDependencies {
+interface IdentityJournalDependencies {
   scope(): Promise<OperationScope | null>;
   read(scope: OperationScope): Promise<string | null>;
   write(scope: OperationScope, text: string): Promise<void>;

@@ -1,7 +1,7 @@
 import { getDeviceName } from '@/core/identity';
 import { AppleSignInNativeModule, type AppleLogin } from '@/platform/appleSignIn';
 
-export type SocialAuthErrorKind = 'cancelled' | 'unavailable' | 'incomplete' | 'failed';
+type SocialAuthErrorKind = 'cancelled' | 'unavailable' | 'incomplete' | 'failed';
 
 export class SocialAuthError extends Error {
   override readonly name = 'SocialAuthError';
@@ -15,7 +15,7 @@ export class SocialAuthError extends Error {
 }
 
 /** What the backend's social sign-in takes. */
-export interface SocialCredential {
+interface SocialCredential {
   provider: 'apple';
   identityToken: string;
   email?: string;

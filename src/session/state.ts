@@ -1,24 +1,6 @@
 import type { Store } from '@/tools/store';
 import type { SessionState } from './types';
 
-export const INITIAL_STATE: SessionState = {
-  user: null,
-  subscription: null,
-  isAuthenticated: false,
-  isGuestMode: false,
-  isSessionEnded: false,
-  isGuestAwaited: false,
-  isLoading: false,
-  authHydrating: true,
-  initialSubscriptionSyncPending: true,
-  trialDaysLeft: 0,
-  userRole: 'unknown',
-  subscriptionOwner: null,
-  currentDeviceId: null,
-  deviceLimitBlocker: null,
-  deviceSlotChecking: false,
-};
-
 /** What a device without a session shows. */
 export const SIGNED_OUT = {
   user: null,
@@ -31,6 +13,16 @@ export const SIGNED_OUT = {
   subscriptionOwner: null,
   trialDaysLeft: 0,
 } satisfies Partial<SessionState>;
+
+export const INITIAL_STATE: SessionState = {
+  ...SIGNED_OUT,
+  isLoading: false,
+  authHydrating: true,
+  initialSubscriptionSyncPending: true,
+  currentDeviceId: null,
+  deviceLimitBlocker: null,
+  deviceSlotChecking: false,
+};
 
 /** Calls back after each change, with the state before it. */
 export function onChange(

@@ -1,7 +1,7 @@
 import type { MobileMe, SessionRole, Subscription, User } from '@/core/records';
 import type { DeviceLimitInfo } from '@/vpn/deviceSlot';
 
-export type SubscriptionOwner = NonNullable<MobileMe['owner']>;
+type SubscriptionOwner = NonNullable<MobileMe['owner']>;
 
 export interface SessionPermissions {
   canInvite: boolean;
@@ -45,15 +45,15 @@ export interface SessionState {
 export type EmailErrorKind =
   'email_conflict' | 'rate_limited' | 'code_expired' | 'code_invalid' | 'network' | 'unknown';
 
-export type EmailLoginResult = { ok: true } | { ok: false; errorCode: EmailErrorKind };
+type EmailLoginResult = { ok: true } | { ok: false; errorCode: EmailErrorKind };
 
-export interface SignInOptions {
+interface SignInOptions {
   guestMode?: boolean;
   role?: string;
   refreshToken?: string;
 }
 
-export type TelegramMode = 'login' | 'link';
+type TelegramMode = 'login' | 'link';
 
 export interface SessionActions {
   setCurrentDeviceIdLocal(id: string): Promise<void>;

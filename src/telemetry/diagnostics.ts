@@ -67,7 +67,7 @@ export function installDiagnostics(): () => void {
   };
 }
 
-export type ReportOutcome = 'queued' | 'skipped_consent' | ThrottleRefusal | 'failed';
+type ReportOutcome = 'queued' | 'skipped_consent' | ThrottleRefusal | 'failed';
 
 /** Raises a report, with the user's consent and within limits. Doesn't wait for its delivery; never fails. */
 export async function reportError(

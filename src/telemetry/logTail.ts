@@ -6,13 +6,13 @@ const SLICE_MS = 8;
 /** Longer lines are cleaned in parts. */
 const LONG_LINE = 32_768;
 
-export interface LogTail {
+interface LogTail {
   text: string;
   /** In UTF-8, each line with its break. */
   bytes: number;
 }
 
-export interface TailLimits {
+interface TailLimits {
   maxBytes?: number;
   maxLines?: number;
 }

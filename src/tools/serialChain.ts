@@ -1,4 +1,4 @@
-export type SerialChain = <T>(task: () => Promise<T> | T) => Promise<T>;
+type SerialChain = <T>(task: () => Promise<T> | T) => Promise<T>;
 
 /** Runs tasks one after another in the order they were given; a failed one doesn't stop the next. */
 export function createSerialChain(): SerialChain {

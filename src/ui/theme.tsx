@@ -18,7 +18,7 @@ export {
 } from './commonStyles';
 
 export type ThemePreference = 'system' | 'light' | 'dark';
-export type ThemeType = 'light' | 'dark';
+type ThemeType = 'light' | 'dark';
 
 export interface ThemeContextValue {
   theme: Theme;

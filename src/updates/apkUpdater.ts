@@ -35,7 +35,7 @@ export interface ApkUpdateState {
   dismissed: boolean;
 }
 
-export const NO_UPDATE: ApkUpdateState = {
+const NO_UPDATE: ApkUpdateState = {
   status: 'idle',
   release: null,
   installedVersion: null,

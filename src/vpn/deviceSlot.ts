@@ -11,7 +11,7 @@ import { withTimeout } from '@/tools/withTimeout';
 export const DEVICE_LIMIT_ERROR_CODE = 'device_limit_exceeded';
 export const DEVICE_SLOT_CHECK_TIMEOUT_MS = 12_000;
 
-export interface DeviceSlotCheckInput {
+interface DeviceSlotCheckInput {
   role: SessionRole;
   isGuest: boolean;
   /** The subscription allows connecting. */

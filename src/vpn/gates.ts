@@ -5,7 +5,7 @@ import { VPN_ACCESS_VALID_UNTIL_KEY, VPN_SUBSCRIPTION_ACCESS_KEY } from '@/core/
 import { withTimeout } from '@/tools/withTimeout';
 import { VPNNativeModule } from './nativeBridge';
 
-export type VpnAccess =
+type VpnAccess =
   | 'allowed'
   /** Its time has run out on this device; the plan may have renewed since. */
   | 'ended'

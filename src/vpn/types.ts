@@ -29,7 +29,7 @@ export class VPNError extends Error {
   }
 }
 
-export interface VPNStats {
+interface VPNStats {
   bytesReceived: number;
   bytesSent: number;
 }

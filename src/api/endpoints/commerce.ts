@@ -57,7 +57,7 @@ export interface GiftRedemption {
 }
 
 /** The plans, and beside them what the backend says about this user's. */
-export interface TariffsAnswer extends ApiSuccess<Plan[]> {
+interface TariffsAnswer extends ApiSuccess<Plan[]> {
   currentPlan: unknown;
   firstMonthOffer: FirstMonthOffer | null;
   firstMonthExperiment: ExperimentAssignment | null;

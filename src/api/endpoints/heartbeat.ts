@@ -6,7 +6,7 @@ import { getDeviceId } from '@/core/identity';
 import { storage } from '@/core/storage';
 import { isWithinLast } from '@/tools/dates';
 
-export type ReportedVpnState = 'connected' | 'disconnected' | null;
+type ReportedVpnState = 'connected' | 'disconnected' | null;
 
 const SPACING_MS = 60_000;
 const RETRY_MS = 5_000;

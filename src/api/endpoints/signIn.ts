@@ -14,7 +14,7 @@ import { explainedOf, resultOf } from './envelope';
 /** A sign-in answer: every field as sent, with the session's own fields laid over them. */
 export type SignInAnswer = Omit<BackendSession, 'accessToken'> & { accessToken?: string } & JsonRecord;
 
-export interface TelegramLoginStatus {
+interface TelegramLoginStatus {
   /** "linked" and "expired" end the wait; anything else is still pending. */
   status?: string;
   accessToken?: string;
@@ -24,7 +24,7 @@ export interface TelegramLoginStatus {
   role: SessionRole;
 }
 
-export interface TelegramLinkStatus {
+interface TelegramLinkStatus {
   status?: string;
   accessToken?: string;
   refreshToken?: string;
@@ -176,7 +176,7 @@ export async function emailBindStart(email: string): Promise<ApiResult<{ challen
 }
 
 /** Either another account's session, which the address belongs to, or the confirmation that it was added. */
-export type EmailBinding = SignInAnswer | { switched_account: false; emailVerified: true; email: string };
+type EmailBinding = SignInAnswer | { switched_account: false; emailVerified: true; email: string };
 
 export async function emailBindVerify(challengeId: string, code: string): Promise<ApiResult<EmailBinding>> {
   try {

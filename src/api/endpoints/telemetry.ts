@@ -50,7 +50,7 @@ export interface IncidentContext {
   carrier?: string;
 }
 
-export interface DiagnosticUpload {
+interface DiagnosticUpload {
   /** Of the HTTP answer; 0 when there was none. */
   status: number;
   id?: string;

@@ -16,10 +16,10 @@ const AFTER_CLOSE_MS = 1500;
 const REVIEW_MS = 12_000;
 
 /** What leads to a check, as the service is told. */
-export type CheckEvent = 'app_opened' | 'vpn_connected';
+type CheckEvent = 'app_opened' | 'vpn_connected';
 
 /** Covers the application until the user is done with it. */
-export type OnShow =
+type OnShow =
   { kind: 'survey'; key: string; survey: Survey } | { kind: 'in_app'; key: string; message: InAppMessage };
 
 export interface EngagementServices {
@@ -38,7 +38,7 @@ export interface EngagementServices {
 }
 
 /** Decides when the user is asked or told something, and keeps out of the way otherwise. */
-export interface EngagementSchedule {
+interface EngagementSchedule {
   onShow: Store<OnShow | null>;
   /** Somebody is signed in. The result forgets everything that was meant for them. */
   enterSession(): () => void;

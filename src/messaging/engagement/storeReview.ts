@@ -11,7 +11,7 @@ export interface ReviewPermission {
   cooldownUntil: Date | null;
 }
 
-export type ReviewOutcome = 'shown' | 'rated' | 'dismissed';
+type ReviewOutcome = 'shown' | 'rated' | 'dismissed';
 
 export function normalizePermission(data: unknown): ReviewPermission {
   const record = asRecord(data);

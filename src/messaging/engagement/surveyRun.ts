@@ -17,7 +17,7 @@ export interface SurveyOutcome {
   positive: boolean;
 }
 
-export interface SurveyProgress {
+interface SurveyProgress {
   position: number;
   answers: SurveyAnswers;
   /** The options behind the answers of single choices: they may lead to different steps. */
@@ -28,7 +28,7 @@ export interface SurveyProgress {
 }
 
 /** One display of a survey: its questions one after another, each answer sent as the user moves on. */
-export interface SurveyRun {
+interface SurveyRun {
   steps: readonly SurveyStep[];
   progress: Store<SurveyProgress>;
   /** The survey stands before the user; the result takes it away without a word to anybody. */

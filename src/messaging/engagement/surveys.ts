@@ -11,7 +11,7 @@ export const SURVEY_STEP_TYPES = [
   'boolean',
 ] as const;
 
-export type SurveyStepType = (typeof SURVEY_STEP_TYPES)[number];
+type SurveyStepType = (typeof SURVEY_STEP_TYPES)[number];
 
 export interface SurveyOption {
   value?: unknown;

@@ -6,7 +6,7 @@ export interface Controls {
   reset(): void;
 }
 
-export interface Controlled<T> {
+interface Controlled<T> {
   api: T;
   controls: Controls;
 }

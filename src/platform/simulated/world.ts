@@ -5,7 +5,7 @@ import type { NetworkState } from '../network/types';
 import type { PickAnswer } from '../pickers/types';
 import type { Controls } from './controls';
 
-export const WIFI: NetworkState = {
+const WIFI: NetworkState = {
   isConnected: true,
   isInternetReachable: true,
   type: 'wifi',

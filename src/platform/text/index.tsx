@@ -3,7 +3,7 @@ import { Text as SystemText, TextInput as SystemTextInput, unstable_TextAncestor
 import { useStore } from '@/tools/store';
 import { defaultFontScaleCap } from './scaling';
 
-export type TextProps = ComponentProps<typeof SystemText>;
+type TextProps = ComponentProps<typeof SystemText>;
 export type TextInputProps = ComponentProps<typeof SystemTextInput> & { ref?: Ref<SystemTextInput> };
 export type TextInputRef = SystemTextInput;
 

@@ -6,7 +6,7 @@ import { layoutDirection } from '../layoutDirection';
 import { world } from '../simulated/world';
 import { defaultFontScaleCap } from './scaling';
 
-export type TextProps = ComponentProps<typeof SystemText>;
+type TextProps = ComponentProps<typeof SystemText>;
 export type TextInputProps = ComponentProps<typeof SystemTextInput> & { ref?: Ref<SystemTextInput> };
 export type TextInputRef = SystemTextInput;
 

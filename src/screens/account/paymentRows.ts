@@ -37,7 +37,7 @@ export function paidTotals(payments: readonly PaymentHistoryItem[]): { text: str
   return { text: text || NONE, count: paid.length };
 }
 
-export interface PaymentRow {
+interface PaymentRow {
   label: string;
   details: string;
   amount: string;

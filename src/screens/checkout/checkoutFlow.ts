@@ -15,7 +15,7 @@ import { analyticsService } from '@/telemetry/analyticsService';
 import { createStore } from '@/tools/store';
 import { ADDON, type CheckoutOrder } from './checkoutOrder';
 
-export interface CheckoutState {
+interface CheckoutState {
   /** Only one of them runs; what is pressed meanwhile does nothing. */
   running: 'payment' | 'check' | null;
   /** A purchase that was begun and not finished. */

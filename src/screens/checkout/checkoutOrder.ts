@@ -31,7 +31,7 @@ export interface CheckoutOrder {
   source: string;
 }
 
-export interface PriceList {
+interface PriceList {
   plans?: readonly Plan[];
   isFetching: boolean;
 }

@@ -25,7 +25,7 @@ export interface PaymentPageState {
 }
 
 /** Keys of the texts below "payment". */
-export interface PaymentFeedback {
+interface PaymentFeedback {
   title: string;
   message: string;
   canRetry?: boolean;

@@ -17,7 +17,7 @@ interface Place {
   disconnectedAt: string | null;
 }
 
-export interface DeviceStatus {
+interface DeviceStatus {
   /** Null for a client that only fetches the subscription link: nobody knows. */
   online: boolean | null;
   text: string;

@@ -3,7 +3,7 @@ import { parseValidDate } from '@/tools/dates';
 import { appLastOnlineAt, timeOf } from './deviceActivity';
 import { deviceKind } from './deviceDisplay';
 
-export interface DeviceGroups {
+interface DeviceGroups {
   app: Device[];
   subscription: Device[];
 }

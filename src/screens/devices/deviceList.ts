@@ -22,7 +22,7 @@ interface ListState {
   isRefreshing: boolean;
 }
 
-export interface DeviceList extends Store<ListState> {
+interface DeviceList extends Store<ListState> {
   /** The screen has come to the front. */
   open(): void;
   /** In the background; nothing happens while another load runs. */

@@ -10,7 +10,7 @@ import { triggerHaptic } from '@/ui/haptics';
 import { useOneAtATime } from '@/ui/useOneAtATime';
 import { deviceDisplayIcon } from './deviceDisplay';
 
-export type ShownType = 'phone' | 'laptop' | 'tablet';
+type ShownType = 'phone' | 'laptop' | 'tablet';
 
 /** The name and the type that a device is shown with, and what the user makes of them. */
 export function useDeviceEditor(original: Device, canEdit: boolean) {

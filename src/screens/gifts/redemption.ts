@@ -25,7 +25,7 @@ const FINAL_CODES = ['invalid_code_format', 'gift_not_found', 'gift_already_rede
 const PENDING_KEY = APP_STORAGE_KEYS.pendingGiftCode;
 const NO_ANSWER: ApiFailure = { success: false };
 
-export interface RedemptionState {
+interface RedemptionState {
   /** What the field shows. */
   text: string;
   preview: GiftPreview | null;
@@ -141,7 +141,7 @@ export function createRedemption({ openAccountAccess, refreshAccount }: Redempti
   };
 }
 
-export function giftErrorKey(code: string | undefined): string {
+function giftErrorKey(code: string | undefined): string {
   return `gifts.errors.${code && GIFT_ERROR_CODES.includes(code) ? code : 'generic'}`;
 }
 

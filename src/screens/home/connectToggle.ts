@@ -21,7 +21,7 @@ const hasAccess = ({ hasVpnAccess }: PressedOn) =>
 const locationOf = ({ location }: PressedOn) => (typeof location === 'function' ? location() : location);
 
 /** A text to show; null when there is nothing to add to what the user sees anyway. */
-export type ToggleAnswer =
+type ToggleAnswer =
   | 'home.offlineSub'
   | 'home.choosePlanToConnect'
   | 'home.chooseLocation'

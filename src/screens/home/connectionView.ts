@@ -2,7 +2,7 @@ import { getLocationTitle } from '@/servers/countries';
 import type { Location } from '@/core/records';
 import type { Translate } from '@/i18n/useTranslation';
 
-export interface ConnectionFacts {
+interface ConnectionFacts {
   /** Whether the tunnel has been asked; until then nothing is claimed about it. */
   isKnown: boolean;
   isBusy: boolean;

@@ -18,7 +18,7 @@ export interface Selection {
   isChoosing: boolean;
 }
 
-export interface SelectionServices {
+interface SelectionServices {
   storage: Pick<
     typeof storage,
     'getString' | 'setString' | 'remove' | 'getSelectedLocation' | 'setSelectedLocation'
@@ -37,12 +37,12 @@ export interface SelectionServices {
 }
 
 /** What an account may choose from. */
-export interface SelectionRules {
+interface SelectionRules {
   defaultPlace: string;
   areOthersLocked: boolean;
 }
 
-export interface LocationSelection extends Store<Selection> {
+interface LocationSelection extends Store<Selection> {
   /** Finds the first location and keeps the catalogue fresh until the result is called. */
   start(rules: SelectionRules, onUnavailable: () => void): () => void;
   /** The selected location, after a wait for the first one where the catalogue is still to come. */

@@ -3,7 +3,7 @@ import { createSerialChain } from '@/tools/serialChain';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { analyticsService } from '@/telemetry/analyticsService';
 
-export interface TrafficMilestone {
+interface TrafficMilestone {
   isExhausted: boolean;
   /** When the traffic period ends; "current" for a period without an end. */
   resetText: string;

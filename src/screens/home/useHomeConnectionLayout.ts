@@ -1,7 +1,7 @@
 import { useWindowMetrics } from '@/platform/appearance';
 import { layout } from '@/ui/tokens';
 
-export interface HomeConnectionLayout {
+interface HomeConnectionLayout {
   /** The connection stands beside the cards instead of above them. */
   twoPanes: boolean;
   horizontalPadding: number;

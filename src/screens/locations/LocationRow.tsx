@@ -86,7 +86,7 @@ export const LocationRow = memo(function LocationRow(props: LocationRowProps) {
   );
 });
 
-export function pingTone(ping: number | undefined) {
+function pingTone(ping: number | undefined) {
   if (ping === undefined) return 'neutral';
   if (ping < 90) return 'good';
   return ping < 160 ? 'warn' : 'danger';

@@ -21,7 +21,7 @@ interface ListState {
   isPinging: boolean;
 }
 
-export interface LocationList extends Store<ListState> {
+interface LocationList extends Store<ListState> {
   /** Follows the catalogue until the result is called. */
   follow(): () => void;
   /** False when the locations could not be loaded; those that are shown stay. */

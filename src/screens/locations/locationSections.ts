@@ -11,7 +11,7 @@ export interface LocationSection {
   data: Location[];
 }
 
-export interface FoundPlaces {
+interface FoundPlaces {
   found: readonly Location[];
   countries: Location[];
   lte: Location[];

@@ -2,7 +2,7 @@ import type { CurrentPaidPlan, Plan, PlanPeriod } from '@/api/commerceRecords';
 import { termOf } from '@/commerce/planLabels';
 import type { FirstMonthOfferState } from '@/screens/shared/useFirstMonthOffer';
 
-export const TERMS = ['month', '3m', 'year'] as const;
+const TERMS = ['month', '3m', 'year'] as const;
 export type Term = (typeof TERMS)[number];
 
 export function termFrom(id: string | undefined): Term | undefined {
@@ -21,7 +21,7 @@ export interface PlanRow {
 }
 
 /** A row that can be bought. */
-export type PricedRow = PlanRow & { quote: PlanPeriod; amount: number };
+type PricedRow = PlanRow & { quote: PlanPeriod; amount: number };
 
 export interface Wish {
   plans: readonly Plan[];

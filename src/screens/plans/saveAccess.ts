@@ -10,7 +10,7 @@ import {
   setSaveAccessSnooze,
 } from '@/session/upsell';
 
-export interface AccessPrice {
+interface AccessPrice {
   period: PlanPeriod;
   /** Whole percent against paying monthly. */
   saving: number;

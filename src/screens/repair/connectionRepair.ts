@@ -24,7 +24,7 @@ import { VPNNativeModule } from '@/vpn/nativeBridge';
 import { ownTriesOver, vpnMachine } from '@/vpn/vpnMachine';
 import { createDelivery } from '../support/delivery';
 
-export interface RepairOutcome {
+interface RepairOutcome {
   kind: 'success' | 'failed' | 'offline';
   /** Why it failed, as the connection itself tells it. */
   reason?: string;

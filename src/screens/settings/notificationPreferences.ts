@@ -22,7 +22,7 @@ export const DEFAULT_NOTIFICATION_PREFERENCES: NotificationPreferences = {
 /** Payments and access can't be switched off. */
 export const EDITABLE_CATEGORIES = ['operational', 'behavioral', 'marketing'] as const;
 
-export type EditableCategory = (typeof EDITABLE_CATEGORIES)[number];
+type EditableCategory = (typeof EDITABLE_CATEGORIES)[number];
 
 export function normalizePreferences(value: unknown): NotificationPreferences {
   if (typeof value !== 'object' || value === null) return DEFAULT_NOTIFICATION_PREFERENCES;

@@ -7,7 +7,7 @@ export interface Notice {
   type: 'error' | 'info';
 }
 
-export type RequestKind = 'email' | 'telegram' | 'guest' | 'apple';
+type RequestKind = 'email' | 'telegram' | 'guest' | 'apple';
 
 /**
  * One request of a sign-in screen at a time, and what came of it. Only the wait for Telegram, which can take

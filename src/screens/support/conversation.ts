@@ -17,7 +17,7 @@ import type { ChatMessage } from './chatRows';
 import { createDelivery } from './delivery';
 import { keepSupportDraft, openSupportDraft, supportDraft } from './supportDraft';
 
-export interface ConversationState {
+interface ConversationState {
   /** None until the first message has made one. */
   ticket: SupportTicket | null;
   messages: ChatMessage[];

@@ -3,7 +3,7 @@ import type { storage } from '@/core/storage';
 import { createStore, type Store } from '@/tools/store';
 import { tvPairingErrorKey } from './pairingLink';
 
-export interface Approval {
+interface Approval {
   /** Known once the service has told about the TV; only then can it be approved. */
   deviceName: string | null;
   /** A translation key. */

@@ -7,7 +7,7 @@ import { delay } from '@/tools/withTimeout';
 import type { SessionEntry } from '../signIn/useSessionEntry';
 import { tvPairingErrorKey, tvPairingUrl } from './pairingLink';
 
-export interface QrPairingState {
+interface QrPairingState {
   /** While a phone can still follow the code. */
   challenge: string | null;
   /** A translation key. */
@@ -22,7 +22,7 @@ interface QrPairingServices {
   enter(grant: SessionGrantAnswer): Promise<SessionEntry>;
 }
 
-export interface QrPairing extends Store<QrPairingState> {
+interface QrPairing extends Store<QrPairingState> {
   /** Shows a code and waits for the phone until the result is called. */
   start(): () => void;
   /** Drops the present code for a new one. */

@@ -12,7 +12,7 @@ interface Shown {
   loading: boolean;
 }
 
-export interface StreakTracker extends Store<Shown> {
+interface StreakTracker extends Store<Shown> {
   restore(): Promise<void>;
   refresh(): Promise<void>;
   /** Reports a connected device, once for each local day. */
