@@ -184,6 +184,17 @@ test('without the permission it waits, and goes on when the user comes back with
   expect(apk.getState().status).toBe('available');
 });
 
+test('whoever gives the permission after all gets the update, also when it had been put aside', async () => {
+  let permission: string | null = null;
+  updater.configure({ load: () => permission, save: (text) => void (permission = text) });
+  const apk = await ready();
+  await apk.start();
+  await apk.dismiss();
+  await apk.openPermissionSettings();
+  await pass();
+  expect(updater.handedOver()).toEqual([NEWER.file]);
+});
+
 test('a build without the native module never looks for packages', async () => {
   const apk = createApkUpdater({ module: undefined, fetchLatestRelease });
   await apk.check({ force: true });

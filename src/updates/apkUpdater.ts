@@ -79,7 +79,7 @@ export function createApkUpdater({ module, fetchLatestRelease }: UpdaterServices
 
   if (module) {
     appState.subscribe((state) => {
-      if (state === 'active' && isNow('needs_permission') && !isPutAside) {
+      if (state === 'active' && isNow('needs_permission')) {
         // The question about the permission failed; it is put again the next time.
         install().catch(() => undefined);
       }
@@ -145,6 +145,8 @@ export function createApkUpdater({ module, fetchLatestRelease }: UpdaterServices
   const install = singleFlight(async () => {
     if (!module || !kept) return;
     if (!(await module.canInstallPackages())) return patch({ status: 'needs_permission' });
+    // Perhaps only while the system was being asked.
+    if (isPutAside) return;
     patch({ status: 'installing' });
     try {
       await withTimeout(module.install(kept.path), INSTALL_LIMIT_MS, () => null);
@@ -177,7 +179,11 @@ export function createApkUpdater({ module, fetchLatestRelease }: UpdaterServices
     patch({ dismissed: false });
   }
 
-  const openPermissionSettings = () => quietly(() => module?.openInstallPermissionSettings());
+  function openPermissionSettings(): Promise<void> {
+    // Whoever goes there wants the update, also after closing the sheet that lay over the gate.
+    isPutAside = false;
+    return quietly(() => module?.openInstallPermissionSettings());
+  }
 
   return {
     isSupported: module !== undefined,
