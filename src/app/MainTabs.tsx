@@ -5,7 +5,7 @@ import { flushPushEvents } from '@/api/pushEvents';
 import { queryClient, SUPPORT_TICKETS_QUERY_KEY } from '@/queries/queryClient';
 import { useSupportInbox } from '@/queries/support';
 import { useTranslation } from '@/i18n/useTranslation';
-import { appState } from '@/platform/appState';
+import { onReturn } from '@/platform/appState/onReturn';
 import { useSafeAreaInsets } from '@/platform/safeArea';
 import { useUpsellState } from '@/session/upsell';
 import { useRedesignTokens } from '@/ui/redesign';
@@ -77,8 +77,7 @@ function useBadges(): { [name in TabName]?: BottomTabNavigationOptions } {
 }
 
 function refreshOnReturn(): () => void {
-  return appState.subscribe((state) => {
-    if (state !== 'active') return;
+  return onReturn(() => {
     queryClient.refetchQueries({ queryKey: SUPPORT_TICKETS_QUERY_KEY }).catch(() => undefined);
     void flushPushEvents();
   });

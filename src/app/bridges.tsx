@@ -7,7 +7,7 @@ import { isRunningOnMac } from '@/core/identity';
 import { useTranslation } from '@/i18n/useTranslation';
 import { rootNavigationRef } from '@/navigation/navigate';
 import { showAlert } from '@/platform/alerts';
-import { appState } from '@/platform/appState';
+import { onReturn } from '@/platform/appState/onReturn';
 import { useAuth } from '@/session/useAuth';
 import { syncBackgroundSubscriptionToCache } from '@/vpn/backgroundSubscription';
 import { setAccountReader } from '@/vpn/gates';
@@ -49,8 +49,8 @@ let lastReturnAt = 0;
 
 function refreshOnReturn(isSignedIn: boolean, refreshSubscription: () => Promise<void>): () => void {
   void syncBackgroundSubscriptionToCache();
-  return appState.subscribe((state) => {
-    if (state !== 'active' || isWithinLast(RETURN_PERIOD_MS, lastReturnAt)) return;
+  return onReturn(() => {
+    if (isWithinLast(RETURN_PERIOD_MS, lastReturnAt)) return;
     lastReturnAt = Date.now();
     void vpnMachine.syncWithNativeTunnelState();
     void syncBackgroundSubscriptionToCache().then(() => (isSignedIn ? refreshSubscription() : undefined));

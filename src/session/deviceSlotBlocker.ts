@@ -4,7 +4,7 @@ import { isWithinLast } from '@/tools/dates';
 import { singleFlight } from '@/tools/singleFlight';
 import { resolveSubscriptionAccess } from '@/core/subscription';
 import { delay } from '@/tools/withTimeout';
-import { appState } from '@/platform/appState';
+import { onReturn } from '@/platform/appState/onReturn';
 import type { DeviceLimitInfo } from '@/vpn/deviceSlot';
 import { deviceRefusal } from './deviceRefusal';
 import type { Session } from './session';
@@ -211,8 +211,8 @@ export function deviceSlotBlocker(session: Session): DeviceSlotBlocker {
           // The failed connect tells the user as well.
           showReportedLimit(errorData).catch(() => undefined);
         }),
-        appState.subscribe((phase) => {
-          if (phase !== 'active' || !slotKey(store.get())) return;
+        onReturn(() => {
+          if (!slotKey(store.get())) return;
           const stale = !isWithinLast(RECHECK_AFTER_MS, lastOkAt);
           if (stale || store.get().deviceLimitBlocker) void session.ensureDeviceSlot();
         }),

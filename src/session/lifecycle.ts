@@ -2,7 +2,7 @@ import { setAuthErrorHandler, setAuthRefreshFailedHandler } from '@/api/sessionH
 import { appEvents } from '@/core/events';
 import { saveOfflineSession } from '@/core/offlineSession';
 import type { User } from '@/core/records';
-import { appState } from '@/platform/appState';
+import { onReturn } from '@/platform/appState/onReturn';
 import { isPlaceholderSubscription, isPlaceholderUser } from './placeholders';
 import type { Session } from './session';
 import { onChange } from './state';
@@ -84,9 +84,7 @@ function reportActivity({ services, store }: Session): () => void {
       return;
     }
     const timer = setInterval(beat, BEAT_MS);
-    const unsubscribe = appState.subscribe((state) => {
-      if (state === 'active') beat();
-    });
+    const unsubscribe = onReturn(beat);
     stopBeating = () => {
       clearInterval(timer);
       unsubscribe();

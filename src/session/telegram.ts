@@ -1,7 +1,7 @@
 import { enterSession } from './enterSession';
 import { TELEGRAM_BOT_USERNAME } from '@/core/config';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
-import { appState } from '@/platform/appState';
+import { onReturn } from '@/platform/appState/onReturn';
 import { links } from '@/platform/links';
 import { removeEach, writeFlag } from './flags';
 import { messageOf } from './messageOf';
@@ -166,9 +166,7 @@ async function pollUntilAnswered({ isCurrent, ask, onTimeout }: Poll): Promise<b
   const deadline = Date.now() + POLL_LIMIT_MS;
   let endWait: () => void = () => undefined;
   // The user confirms in Telegram and comes back: then the answer is there.
-  const unsubscribe = appState.subscribe((state) => {
-    if (state === 'active') endWait();
-  });
+  const unsubscribe = onReturn(() => endWait());
   try {
     while (Date.now() < deadline) {
       await new Promise<void>((resolve) => {

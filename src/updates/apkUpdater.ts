@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
-import { appState } from '@/platform/appState';
+import { onReturn } from '@/platform/appState/onReturn';
 import {
   AppUpdaterNativeModule,
   UPDATE_PROGRESS_EVENT,
@@ -78,8 +78,8 @@ export function createApkUpdater({ module, fetchLatestRelease }: UpdaterServices
   let isPutAside = false;
 
   if (module) {
-    appState.subscribe((state) => {
-      if (state === 'active' && isNow('needs_permission')) {
+    onReturn(() => {
+      if (isNow('needs_permission')) {
         // The question about the permission failed; it is put again the next time.
         install().catch(() => undefined);
       }

@@ -1,4 +1,4 @@
-import { appState } from '@/platform/appState';
+import { onReturn } from '@/platform/appState/onReturn';
 import { apkUpdater } from './apkUpdater';
 
 const FIRST_CHECK_MS = 4000;
@@ -8,9 +8,7 @@ export function followUpdates(): (() => void) | undefined {
   if (!apkUpdater.isSupported) return;
   const check = () => void apkUpdater.check();
   const first = setTimeout(check, FIRST_CHECK_MS);
-  const unsubscribe = appState.subscribe((state) => {
-    if (state === 'active') check();
-  });
+  const unsubscribe = onReturn(check);
   return () => {
     clearTimeout(first);
     unsubscribe();

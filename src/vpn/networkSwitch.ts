@@ -1,6 +1,7 @@
 import { trackNow } from '@/core/analyticsPort';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { appState } from '@/platform/appState';
+import { onReturn } from '@/platform/appState/onReturn';
 import { networkState } from '@/platform/network';
 import { moveToCellular, recordDecision, returnToWifi, type Transition } from './networkMoves';
 
@@ -74,9 +75,7 @@ export function registerNetworkSwitchWatcher(): () => void {
   };
   const removers = [
     networkState.subscribe(() => schedule(CHECK_DELAY_MS)),
-    appState.subscribe((state) => {
-      if (state === 'active') schedule(FOREGROUND_CHECK_DELAY_MS);
-    }),
+    onReturn(() => schedule(FOREGROUND_CHECK_DELAY_MS)),
   ];
   const poll = setInterval(() => {
     if (appState.current() === 'active') schedule(CHECK_DELAY_MS);

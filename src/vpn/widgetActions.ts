@@ -2,7 +2,7 @@ import { afterInteractions } from '@/tools/afterInteractions';
 import { appEvents } from '@/core/events';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { delay } from '@/tools/withTimeout';
-import { appState } from '@/platform/appState';
+import { onReturn } from '@/platform/appState/onReturn';
 import { BackgroundSyncNativeModule } from '@/platform/backgroundSync';
 import { readVpnAccess } from './gates';
 import { ignoreFailure } from './steps';
@@ -32,8 +32,8 @@ export function installWidgetVpnBridge(): () => void {
   }, FIRST_FLUSH_DELAY_MS);
   const removers = [
     appEvents.on('ZavoruzAzuDeepLink', (link) => ignoreFailure(followLink(link))),
-    appState.subscribe((state) => {
-      if (state === 'active' && isReady) void flushPendingWidgetAction();
+    onReturn(() => {
+      if (isReady) void flushPendingWidgetAction();
     }),
   ];
   return () => {

@@ -2,6 +2,7 @@ import { i18n } from '@/i18n/i18n';
 import { rootNavigationRef } from '@/navigation/navigate';
 import type { RouteName } from '@/navigation/routes';
 import { appState } from '@/platform/appState';
+import { onReturn } from '@/platform/appState/onReturn';
 import { isTyping } from '@/platform/keyboard';
 import { isWindowOpen } from '@/platform/modal/openWindows';
 import { isVpnBusy, vpnMachine } from '@/vpn/vpnMachine';
@@ -21,10 +22,7 @@ export const engagementServices: EngagementServices = {
   isUserBusy: () => isWindowOpen() || isTyping() || isUndisturbedScreen(),
   isInForeground: () => appState.current() === 'active',
   followConnection: (listener) => vpnMachine.subscribe(({ state }) => listener(state === 'connected')),
-  followReturns: (listener) =>
-    appState.subscribe((state) => {
-      if (state === 'active') listener();
-    }),
+  followReturns: (listener) => onReturn(listener),
 };
 
 const locale = () => i18n.language || 'ru';

@@ -2,7 +2,7 @@ import { apiService } from '@/api/apiService';
 import { isTrustedPaymentWebUrl } from '@/commerce/paymentUrls';
 import { openExternal } from '@/core/openExternal';
 import { storage } from '@/core/storage';
-import { appState } from '@/platform/appState';
+import { onReturn } from '@/platform/appState/onReturn';
 import type { SessionActions } from '@/session/types';
 import { createStore } from '@/tools/store';
 
@@ -88,8 +88,8 @@ export function createCardBinding(
       void apiService.getPaymentMethodBindingAvailability(epoch).then((isAvailable) => {
         if (isOpen && isCurrent()) patch({ isAvailable });
       });
-      const stop = appState.subscribe((now) => {
-        if (now === 'active' && state.get().pending) void bind();
+      const stop = onReturn(() => {
+        if (state.get().pending) void bind();
       });
       return () => {
         isOpen = false;

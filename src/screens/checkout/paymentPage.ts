@@ -12,6 +12,7 @@ import { appEvents } from '@/core/events';
 import { storage } from '@/core/storage';
 import type { PaymentWebViewRouteParams } from '@/navigation/routes';
 import { appState } from '@/platform/appState';
+import { onReturn } from '@/platform/appState/onReturn';
 import { links } from '@/platform/links';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { createStore } from '@/tools/store';
@@ -214,8 +215,8 @@ export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exit
           });
           checkVisibly();
         }),
-        appState.subscribe((now) => {
-          if (now !== 'active' || !isBankOpen || isFinished) return;
+        onReturn(() => {
+          if (!isBankOpen || isFinished) return;
           isBankOpen = false;
           checkVisibly();
         }),

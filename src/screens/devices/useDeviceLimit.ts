@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import type { Device } from '@/core/records';
 import { useTranslation } from '@/i18n/useTranslation';
-import { appState } from '@/platform/appState';
+import { onReturn } from '@/platform/appState/onReturn';
 import type { DeviceLimitBlocker } from '@/session/types';
 import { triggerHaptic } from '@/ui/haptics';
 import { useOneAtATime } from '@/ui/useOneAtATime';
@@ -26,13 +26,7 @@ function useSlotCheck(blocker: DeviceLimitBlocker, isOnline: boolean) {
   const comeBack = useEffectEvent(() => {
     if (isOnline) start();
   });
-  useEffect(
-    () =>
-      appState.subscribe((state) => {
-        if (state === 'active') comeBack();
-      }),
-    [],
-  );
+  useEffect(() => onReturn(comeBack), []);
   return { busy, start };
 }
 

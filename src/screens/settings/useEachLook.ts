@@ -1,6 +1,6 @@
 import { useFocusEffect } from '@react-navigation/native';
 import { useCallback } from 'react';
-import { appState } from '@/platform/appState';
+import { onReturn } from '@/platform/appState/onReturn';
 
 /**
  * For what the system's own settings may have changed: runs whenever the screen is shown, also by the application
@@ -10,9 +10,7 @@ export function useEachLook(read: () => unknown): void {
   useFocusEffect(
     useCallback(() => {
       read();
-      return appState.subscribe((state) => {
-        if (state === 'active') read();
-      });
+      return onReturn(read);
     }, [read]),
   );
 }

@@ -9,7 +9,7 @@ import {
 } from '@/messaging/pushNotifications';
 import { syncPushPreferenceFromBackend } from '@/messaging/pushPreference';
 import { showAlert } from '@/platform/alerts';
-import { appState } from '@/platform/appState';
+import { onReturn } from '@/platform/appState/onReturn';
 import { links } from '@/platform/links';
 import type { CRRowProps } from '@/ui/CRRow';
 import { CRSwitch } from '@/ui/CRSwitch';
@@ -75,13 +75,7 @@ function usePushSwitch(t: Translate) {
     isAllowing.current = false;
     if (await isPushSystemPermissionGranted()) await change(true, enablePushNotifications);
   });
-  useEffect(
-    () =>
-      appState.subscribe((state) => {
-        if (state === 'active') void finishAllowing();
-      }),
-    [],
-  );
+  useEffect(() => onReturn(() => void finishAllowing()), []);
 
   return {
     isOn: wanted ?? isOn === true,
