@@ -79,7 +79,7 @@ export function LanguageSheet({ visible, onClose }: LanguageSheetProps) {
           />
         ))}
       </ScrollView>
-      <CRButton kind="soft" title={t('common.close')} onPress={close} />
+      <CRButton kind="ghost" title={t('common.close')} onPress={close} />
     </AdaptiveModal>
   );
 }

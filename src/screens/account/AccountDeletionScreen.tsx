@@ -1,6 +1,6 @@
 import { useFocusEffect, useNavigation } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
-import { ActivityIndicator, View } from 'react-native';
+import { View } from 'react-native';
 import { apiService } from '@/api/apiService';
 import type { AccountDeletionStatus } from '@/api/endpoints/account';
 import { APP_CONFIG } from '@/core/config';
@@ -22,12 +22,12 @@ import { LoadFailure } from '@/ui/LoadFailure';
 import { useRedesignTokens } from '@/ui/redesign';
 import { Fonts } from '@/ui/tokens';
 import { useOneAtATime } from '@/ui/useOneAtATime';
+import { Waiting } from '@/ui/Waiting';
 import { APP_STORE_SUBSCRIPTIONS_URL, APPLE_SIGN_IN_HELP_URL } from './appleLinks';
 
 /** Asks the service to delete the account, and shows how far the request is. */
 export function AccountDeletionScreen() {
   const { t } = useTranslation();
-  const { accent } = useRedesignTokens();
   const navigation = useNavigation();
   const { user, subscription, userRole } = useAuth();
   const epoch = useSessionEpoch();
@@ -89,7 +89,7 @@ export function AccountDeletionScreen() {
           <CRButton kind="danger" title={t('accountDeletion.submit')} loading={busy} onPress={ask} />
         </>
       ) : isPending ? (
-        <ActivityIndicator color={accent} style={{ height: 92 }} />
+        <Waiting />
       ) : (
         <LoadFailure
           text={t('accountDeletion.error')}

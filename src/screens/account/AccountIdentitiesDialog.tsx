@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { apiService } from '@/api/apiService';
 import { accessOperationScope } from '@/core/operationScope';
 import type { User } from '@/core/records';
@@ -21,7 +21,7 @@ import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
 import { InlineBanner } from '@/ui/InlineBanner';
 import { OtpDigitRowInner } from '@/ui/OtpDigitRowInner';
-import { useRedesignTokens } from '@/ui/redesign';
+import { Waiting } from '@/ui/Waiting';
 
 type Flow = ReturnType<typeof createIdentityManagementFlow>;
 
@@ -64,7 +64,7 @@ export function AccountIdentitiesDialog({ onClose }: { onClose: () => void }) {
           <InlineBanner type="success" message={t('identities.succeeded')} style={styles.banner} />
         ) : null}
         {stage === 'loading' ? (
-          <Loading />
+          <Waiting text={t('common.loading')} />
         ) : stage === 'pending' ? (
           <Pending flow={flow} busy={state.busy} />
         ) : stage === 'confirm' || stage === 'code' ? (
@@ -105,17 +105,6 @@ function useUserWithout(operationId: string | undefined): void {
 interface PartProps {
   flow: Flow;
   state: IdentityFlowState;
-}
-
-function Loading() {
-  const { t } = useTranslation();
-  const { accent } = useRedesignTokens();
-  return (
-    <View aria-live="polite" style={styles.loading}>
-      <ActivityIndicator color={accent} />
-      <CRText>{t('common.loading')}</CRText>
-    </View>
-  );
 }
 
 function Identities({ flow, state }: PartProps) {
@@ -251,7 +240,6 @@ function Pending({ flow, busy }: { flow: Flow; busy: boolean }) {
 const styles = StyleSheet.create({
   content: { gap: 12 },
   banner: { marginVertical: 0 },
-  loading: { alignItems: 'center', gap: 8, paddingVertical: 24 },
   identity: { flexDirection: 'row', alignItems: 'center', gap: 12, minHeight: 56 },
   texts: { flex: 1 },
 });

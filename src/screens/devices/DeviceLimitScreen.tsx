@@ -20,6 +20,7 @@ import { CRRefreshControl } from '@/ui/CRRefreshControl';
 import { CRScreen } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
 import { useRedesignTokens } from '@/ui/redesign';
+import { Waiting } from '@/ui/Waiting';
 import { deviceKind } from './deviceDisplay';
 import { DeviceRow } from './DeviceRow';
 import { LimitHead } from './LimitHead';
@@ -30,19 +31,11 @@ import { useDeviceLimit } from './useDeviceLimit';
 /** In place of the tabs while this phone holds no slot of the account's subscription, or while that is checked. */
 export function DeviceLimitScreen() {
   const { t } = useTranslation();
-  const { accent } = useRedesignTokens();
   const { deviceLimitBlocker, deviceSlotChecking } = useAuth();
   if (deviceLimitBlocker) return <Block blocker={deviceLimitBlocker} />;
   return (
     <CRScreen scroll={false} contentStyle={styles.checking}>
-      {deviceSlotChecking ? (
-        <>
-          <ActivityIndicator size="large" color={accent} />
-          <View aria-live="polite">
-            <CRText style={styles.centred}>{t('deviceLimit.checking')}</CRText>
-          </View>
-        </>
-      ) : null}
+      {deviceSlotChecking ? <Waiting text={t('deviceLimit.checking')} /> : null}
     </CRScreen>
   );
 }
@@ -195,7 +188,7 @@ function useInstallationId(): string | null {
 }
 
 const styles = StyleSheet.create({
-  checking: { alignItems: 'center', justifyContent: 'center', gap: 16 },
+  checking: { justifyContent: 'center' },
   page: { width: '100%', maxWidth: 560, alignSelf: 'center' },
   centred: { textAlign: 'center' },
   purchase: { gap: 8 },

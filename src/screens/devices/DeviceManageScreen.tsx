@@ -1,6 +1,5 @@
 import { useNavigation, useRoute, type RouteProp } from '@react-navigation/native';
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { apiService } from '@/api/apiService';
 import { getDeviceId } from '@/core/identity';
 import { loadCachedDevices } from '@/core/offlineSession';
@@ -11,9 +10,8 @@ import { navigateMainTab } from '@/navigation/navigate';
 import type { RouteParams } from '@/navigation/routes';
 import { useSessionEpoch } from '@/session/useForSession';
 import { CRScreen } from '@/ui/CRScreen';
-import { CRText } from '@/ui/CRText';
 import { CRTopBar } from '@/ui/CRTopBar';
-import { useRedesignTokens } from '@/ui/redesign';
+import { Waiting } from '@/ui/Waiting';
 import { DevicePage } from './DevicePage';
 import { filterRemovedDevices } from './removedDevices';
 import { isThisDevice } from './thisDevice';
@@ -29,7 +27,7 @@ export function DeviceManageScreen() {
     if (isOver) navigateMainTab('Devices');
   }, [isOver]);
 
-  if (isOver) return <Waiting />;
+  if (isOver) return <Loading />;
   if (device) return <DevicePage key={device.id} device={device} {...shown} />;
   return <DeviceById key={deviceId} id={deviceId ?? ''} />;
 }
@@ -49,7 +47,7 @@ function DeviceById({ id }: { id: string }) {
       isWanted = false;
     };
   }, [id]);
-  if (!found) return <Waiting />;
+  if (!found) return <Loading />;
   const { device } = found;
   return <DevicePage {...found} ownerLabel={device.modelName || device.name} />;
 }
@@ -64,19 +62,13 @@ async function findDevice(id: string) {
   return device ? { device, isCurrentDevice: isThisDevice(device, installationId) } : null;
 }
 
-function Waiting() {
+function Loading() {
   const { t } = useTranslation();
   const navigation = useNavigation();
-  const { accent } = useRedesignTokens();
   return (
     <CRScreen>
       <CRTopBar title={t('deviceManage.title')} onBack={() => navigation.goBack()} />
-      <View aria-live="polite" style={styles.waiting}>
-        <ActivityIndicator color={accent} />
-        <CRText>{t('devices.loading')}</CRText>
-      </View>
+      <Waiting text={t('devices.loading')} />
     </CRScreen>
   );
 }
-
-const styles = StyleSheet.create({ waiting: { alignItems: 'center', gap: 14, paddingVertical: 60 } });

@@ -17,6 +17,7 @@ import { CRText } from '@/ui/CRText';
 import { triggerHaptic } from '@/ui/haptics';
 import { LoadFailure } from '@/ui/LoadFailure';
 import { Toast } from '@/ui/Toast';
+import { Waiting } from '@/ui/Waiting';
 import { AddDeviceSheet } from './AddDeviceSheet';
 import { DeviceCards } from './DeviceCards';
 import { dedupeDevices } from './deviceGroups';
@@ -116,7 +117,9 @@ function DevicesOfAccount() {
       {devices.length > 0 ? (
         <DeviceCards devices={devices} installationId={installationId} tunnel={tunnel} />
       ) : isLoading ? (
-        <Note text={t('devices.loading')} />
+        <CRCard>
+          <Waiting text={t('devices.loading')} />
+        </CRCard>
       ) : hasFailed ? (
         <LoadFailure text={t('devices.loadFailed')} disabled={!isOnline} onRetry={list.retry} />
       ) : (

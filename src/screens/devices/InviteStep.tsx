@@ -1,4 +1,4 @@
-import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Text } from '@/platform/text';
 import { useStore } from '@/tools/store';
@@ -7,6 +7,7 @@ import { CREyebrow } from '@/ui/CREyebrow';
 import { CRText } from '@/ui/CRText';
 import { useRedesignTokens } from '@/ui/redesign';
 import { Fonts, radius } from '@/ui/tokens';
+import { Waiting } from '@/ui/Waiting';
 import type { DeviceAddition } from './deviceAddition';
 import { Notice } from './Notice';
 
@@ -18,7 +19,7 @@ interface InviteStepProps {
 /** The code that another phone enters to join. */
 export function InviteStep({ addition, isOnline }: InviteStepProps) {
   const { t } = useTranslation();
-  const { ink, accent, sunken } = useRedesignTokens();
+  const { ink, sunken } = useRedesignTokens();
   const { code, isInviting, inviteError, copied } = useStore(addition.state);
   if (code) {
     const label = t('devices.inviteCode');
@@ -50,12 +51,7 @@ export function InviteStep({ addition, isOnline }: InviteStepProps) {
     );
   }
   if (isInviting) {
-    return (
-      <View aria-live="polite" style={styles.waiting}>
-        <ActivityIndicator color={accent} />
-        <CRText>{t('devices.generatingCode')}</CRText>
-      </View>
-    );
+    return <Waiting text={t('devices.generatingCode')} />;
   }
   return inviteError ? (
     <>
@@ -68,5 +64,4 @@ export function InviteStep({ addition, isOnline }: InviteStepProps) {
 const styles = StyleSheet.create({
   card: { alignItems: 'center', gap: 10, padding: 18, borderRadius: radius.lg },
   code: { fontSize: 38, lineHeight: 46, letterSpacing: 8, fontFamily: Fonts.monoBold },
-  waiting: { alignItems: 'center', gap: 12, paddingVertical: 28 },
 });

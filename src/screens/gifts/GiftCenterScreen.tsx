@@ -1,6 +1,6 @@
 import { useFocusEffect, useNavigation } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
-import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { isAppStoreBuild } from '@/core/paymentPolicy';
 import { useTranslation } from '@/i18n/useTranslation';
 import { GIFT_CATALOG_QUERY_KEY, useGiftCatalogQuery, useMyGiftsQuery } from '@/queries/gifts';
@@ -15,7 +15,7 @@ import { CRRow } from '@/ui/CRRow';
 import { CRScreen } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
 import { CRTopBar } from '@/ui/CRTopBar';
-import { useRedesignTokens } from '@/ui/redesign';
+import { Waiting } from '@/ui/Waiting';
 import { GiftHead } from './GiftHead';
 import { GiftShop } from './GiftShop';
 import { Present } from './Present';
@@ -82,7 +82,6 @@ function MyGifts({
 }) {
   const { t } = useTranslation();
   const navigation = useNavigation();
-  const { accent } = useRedesignTokens();
   // A payment may have ended since, on its own page or after it was closed.
   useFocusEffect(useCallback(() => void refetch({ cancelRefetch: false }), [refetch]));
   return (
@@ -92,9 +91,11 @@ function MyGifts({
         {orders.length > 0 ? <CRChip>{orders.length}</CRChip> : null}
       </View>
       {isLoading ? (
-        <ActivityIndicator color={accent} />
+        <Waiting />
       ) : orders.length === 0 ? (
-        <CRText>{t('gifts.noGiftsYet')}</CRText>
+        <CRCard>
+          <CRText>{t('gifts.noGiftsYet')}</CRText>
+        </CRCard>
       ) : (
         <CRCard padding={0} style={styles.rows}>
           {orders.map(({ id, days, status }, index) => (

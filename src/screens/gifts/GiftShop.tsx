@@ -1,6 +1,6 @@
 import { useNavigation } from '@react-navigation/native';
 import { useState } from 'react';
-import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import type { GiftProduct } from '@/api/commerceRecords';
 import { roubles } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
@@ -16,6 +16,7 @@ import { LoadFailure } from '@/ui/LoadFailure';
 import { useRedesignTokens } from '@/ui/redesign';
 import { useLargeText } from '@/ui/textScaling';
 import { radius } from '@/ui/tokens';
+import { Waiting } from '@/ui/Waiting';
 
 interface GiftShopProps {
   catalog: ReturnType<typeof useGiftCatalogQuery>;
@@ -27,7 +28,6 @@ interface GiftShopProps {
 export function GiftShop({ catalog, isMember }: GiftShopProps) {
   const { t } = useTranslation();
   const navigation = useNavigation();
-  const { accent } = useRedesignTokens();
   const [chosenId, setChosenId] = useState<string | null>(null);
   const products = catalog.data ?? [];
   const product = products.find(({ id }) => id === chosenId) ?? products[0];
@@ -37,7 +37,7 @@ export function GiftShop({ catalog, isMember }: GiftShopProps) {
     <View style={styles.section}>
       <CREyebrow>{t('gifts.chooseDuration')}</CREyebrow>
       {catalog.isLoading ? (
-        <ActivityIndicator color={accent} style={styles.loading} />
+        <Waiting style={styles.loading} />
       ) : needsIdentity ? (
         <CRCard style={styles.card}>
           <CRTitle size="sm">{t('gifts.identityRequiredTitle')}</CRTitle>

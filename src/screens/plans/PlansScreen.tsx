@@ -1,7 +1,7 @@
 import { useNavigation, useNavigationState, useRoute } from '@react-navigation/native';
 import type { RouteProp } from '@react-navigation/native';
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { trackPaywallViewedPushEvent } from '@/api/pushEvents';
 import type { CurrentPaidPlan } from '@/api/commerceRecords';
 import { localizedPlanTitle, planOrderLabel, planPeriodName } from '@/commerce/planLabels';
@@ -19,9 +19,9 @@ import { CRText } from '@/ui/CRText';
 import { CRTopBar } from '@/ui/CRTopBar';
 import { triggerHaptic } from '@/ui/haptics';
 import { LoadFailure } from '@/ui/LoadFailure';
-import { useRedesignTokens } from '@/ui/redesign';
 import { SegmentedControl } from '@/ui/SegmentedControl';
 import { useLargeText } from '@/ui/textScaling';
+import { Waiting } from '@/ui/Waiting';
 import { choosePlan, termFrom, type PlanChoice, type PlanRow, type Term, type Wish } from './planChoice';
 import { PlanOption } from './PlanOption';
 import { PlanSummary } from './PlanSummary';
@@ -202,14 +202,8 @@ function TrustLink() {
 
 function NoPlans({ isLoading, onRetry }: { isLoading: boolean; onRetry: () => void }) {
   const { t } = useTranslation();
-  const { accent } = useRedesignTokens();
-  if (!isLoading) return <LoadFailure text={t('plans.unavailableBody')} onRetry={onRetry} />;
-  return (
-    <View aria-live="polite" style={styles.empty}>
-      <ActivityIndicator size="large" color={accent} />
-      <CRText style={styles.centred}>{t('plans.loading')}</CRText>
-    </View>
-  );
+  if (isLoading) return <Waiting text={t('plans.loading')} />;
+  return <LoadFailure text={t('plans.unavailableBody')} onRetry={onRetry} />;
 }
 
 const DOCK_SHARE = 0.4;
@@ -261,6 +255,4 @@ const styles = StyleSheet.create({
   note: { fontSize: 13, lineHeight: 18 },
   link: { alignSelf: 'flex-start', minHeight: 32, justifyContent: 'center' },
   pressed: { opacity: 0.7 },
-  empty: { flexGrow: 1, justifyContent: 'center', gap: 16, paddingVertical: 48 },
-  centred: { textAlign: 'center' },
 });

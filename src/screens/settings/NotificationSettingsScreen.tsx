@@ -1,6 +1,6 @@
 import { useNavigation } from '@react-navigation/native';
 import { useEffect } from 'react';
-import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
+import { ScrollView, StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
 import { useForAccount } from '@/session/useForAccount';
 import { useStore } from '@/tools/store';
@@ -12,14 +12,13 @@ import { CRText } from '@/ui/CRText';
 import { CRTopBar } from '@/ui/CRTopBar';
 import { InlineBanner } from '@/ui/InlineBanner';
 import { LoadFailure } from '@/ui/LoadFailure';
-import { useRedesignTokens } from '@/ui/redesign';
+import { Waiting } from '@/ui/Waiting';
 import { createPreferencesEditor, EDITABLE_CATEGORIES } from './notificationPreferences';
 import { usePushState } from './usePushState';
 
 export function NotificationSettingsScreen() {
   const { t } = useTranslation();
   const navigation = useNavigation();
-  const { accent } = useRedesignTokens();
   const editor = useForAccount(createPreferencesEditor);
   const { phase, shown, isSaving, notice } = useStore(editor.state);
   const isPushOff = usePushState().isOn === false;
@@ -65,7 +64,7 @@ export function NotificationSettingsScreen() {
       {({ contentContainerStyle, ...list }) => (
         <ScrollView {...list} contentContainerStyle={[contentContainerStyle, styles.content]}>
           {phase === 'loading' ? (
-            <ActivityIndicator size="large" color={accent} style={styles.loading} />
+            <Waiting />
           ) : phase === 'failed' ? (
             <LoadFailure
               title={text('loadFailedTitle')}
@@ -120,6 +119,5 @@ const styles = StyleSheet.create({
   content: { paddingTop: 8, gap: 18 },
   banner: { marginVertical: 0 },
   unseen: { opacity: 0 },
-  loading: { marginTop: 48 },
   hint: { fontSize: 13, lineHeight: 18, paddingHorizontal: 4 },
 });

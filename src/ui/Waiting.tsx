@@ -1,0 +1,26 @@
+import { ActivityIndicator, StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
+import { useTranslation } from '@/i18n/useTranslation';
+import { CRText } from './CRText';
+import { useRedesignTokens } from './redesign';
+
+interface WaitingProps {
+  text?: string;
+  style?: StyleProp<ViewStyle>;
+}
+
+/** Stands in the place of what is being loaded. */
+export function Waiting({ text, style }: WaitingProps) {
+  const { accent } = useRedesignTokens();
+  const { t } = useTranslation();
+  return (
+    <View aria-live="polite" style={[styles.waiting, style]}>
+      <ActivityIndicator size="large" color={accent} aria-label={text ? undefined : t('common.loading')} />
+      {text ? <CRText style={styles.text}>{text}</CRText> : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  waiting: { alignItems: 'center', justifyContent: 'center', gap: 14, paddingVertical: 28 },
+  text: { textAlign: 'center' },
+});
