@@ -53,7 +53,7 @@ test('the offer goes to the checkout with its own price, once', async () => {
     devices: 5,
     rateId: 2,
     offerId: 'annual',
-    label: 'Annual Premium · 5 devices',
+    label: 'Annual Premium\u00a0· 5 devices',
     context: 'locked_location',
     source: 'locked_location',
   });
