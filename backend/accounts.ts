@@ -12,7 +12,7 @@ export function createAccount(state: BackendState, name: string): Account {
     social: [],
     checkoutEmail: null,
     createdAt: now(),
-    plan: state.control.newGuest === 'trial' ? trialPlan(3) : freePlan(),
+    plan: state.control.newGuest === 'trial' ? trialPlan() : freePlan(),
     devices: [],
     deletion: null,
     messaging: {

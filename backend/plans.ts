@@ -24,8 +24,8 @@ export function freePlan(): Plan {
   };
 }
 
-export function trialPlan(days: number): Plan {
-  const end = inFuture(days * DAY);
+export function trialPlan(): Plan {
+  const end = inFuture(3 * DAY);
   return {
     ...freePlan(),
     status: 'trial',
@@ -37,14 +37,14 @@ export function trialPlan(days: number): Plan {
   };
 }
 
-export function paidPlan(days: number, maxDevices = 5): Plan {
+export function paidPlan(): Plan {
   return {
     ...freePlan(),
     status: 'paid',
-    endsAt: inFuture(days * DAY),
+    endsAt: inFuture(30 * DAY),
     trafficLimitBytes: null,
     trafficResetAt: null,
-    maxDevices,
+    maxDevices: 5,
     period: { id: 'month', days: 30, amountRub: 299, rateId: 2 },
     autoRenew: true,
     paymentMethod: {

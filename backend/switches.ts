@@ -27,11 +27,11 @@ export const SWITCHES: Record<string, Switch> = {
   'plan-free': plan('Free tier', (account) => (account.plan = freePlan())),
   'plan-free-80': plan('Free tier, 80 % used', (account) => useTraffic(account, 0.8)),
   'plan-free-100': plan('Free tier, used up', (account) => useTraffic(account, 1)),
-  'plan-trial': plan('Trial, 3 days', (account) => (account.plan = trialPlan(3))),
-  'plan-paid': plan('Paid, 30 days', (account) => (account.plan = paidPlan(30))),
+  'plan-trial': plan('Trial, 3 days', (account) => (account.plan = trialPlan())),
+  'plan-paid': plan('Paid, 30 days', (account) => (account.plan = paidPlan())),
   'plan-expired': plan('Expired', (account) => {
     const wasTrial = account.plan.status === 'trial';
-    account.plan = wasTrial ? trialPlan(3) : paidPlan(30);
+    account.plan = wasTrial ? trialPlan() : paidPlan();
     account.plan.endsAt = inFuture(-DAY);
     if (wasTrial) account.plan.trialEndsAt = account.plan.endsAt;
   }),

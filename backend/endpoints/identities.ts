@@ -74,8 +74,7 @@ export function protectedEndpoints(app: FastifyInstance, { state }: Backend): vo
   }
 }
 
-const refused = (status: number, code: string, data?: unknown) =>
-  new Refusal(status, code, code, { codeField: 'errorCode', data });
+const refused = (status: number, code: string) => new Refusal(status, code, code, { codeField: 'errorCode' });
 
 /** The same key with the same wish gives the operation that exists, whatever proof comes with it. */
 function perform(

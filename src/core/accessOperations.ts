@@ -13,10 +13,12 @@ import {
 import type { OperationRequest } from './operationRequests';
 import {
   AccessOperationError,
+  copyOf,
   fail,
   isActionProof,
   isNumericId,
   isOperationKey,
+  isSameScope,
   isUuid,
 } from './operationRules';
 import type { OperationScope } from './records';
@@ -27,7 +29,7 @@ export { operationRequestConfig, operationTransportError, type OperationRequest 
 export { AccessOperationError } from './operationRules';
 
 interface AccessJournalDependencies {
-  scope(): Promise<OperationScope | null | undefined>;
+  scope(): Promise<OperationScope | null>;
   read(scope: OperationScope): Promise<string | null | undefined>;
   write(scope: OperationScope, text: string): Promise<void>;
   /** The answer's body; fails with an `AccessOperationError`. */
@@ -224,18 +226,12 @@ interface OpenJournal {
 
 /** The stored journal of one scope during one operation; changes to the loaded intents take effect with `save`. */
 function openJournal(dependencies: AccessJournalDependencies, scope: OperationScope): OpenJournal {
-  const { ownerId, installationId, epoch } = scope;
+  const { ownerId, installationId } = scope;
   let intents: OperationIntent[] = [];
 
   const journal: OpenJournal = {
     async guard() {
-      const now = await dependencies.scope();
-      const same =
-        now?.canManage &&
-        now.ownerId === ownerId &&
-        now.installationId === installationId &&
-        now.epoch === epoch;
-      if (!same) fail('account_changed');
+      if (!isSameScope(scope, await dependencies.scope())) fail('account_changed');
     },
     async load() {
       const text = await dependencies.read(scope).catch(() => fail('operation_storage_unavailable'));
@@ -263,8 +259,4 @@ function openJournal(dependencies: AccessJournalDependencies, scope: OperationSc
 
 function codeOf(error: unknown): string {
   return error instanceof AccessOperationError ? error.code : 'operation_outcome_unknown';
-}
-
-function copyOf<T>(value: T): T {
-  return value === undefined ? value : JSON.parse(JSON.stringify(value));
 }

@@ -1,3 +1,5 @@
+import type { OperationScope } from './records';
+
 /** The failure of every protected account operation; the message is the code. */
 export class AccessOperationError extends Error {
   constructor(readonly code: string) {
@@ -8,6 +10,22 @@ export class AccessOperationError extends Error {
 
 export function fail(code: string): never {
   throw new AccessOperationError(code);
+}
+
+/** Whether the same owner is still signed in and may manage the account. */
+export function isSameScope(scope: OperationScope | null, now: OperationScope | null): boolean {
+  return (
+    scope !== null &&
+    now?.canManage === true &&
+    now.ownerId === scope.ownerId &&
+    now.installationId === scope.installationId &&
+    now.epoch === scope.epoch
+  );
+}
+
+/** What a journal hands out can be changed without changing the journal. */
+export function copyOf<T>(value: T): T {
+  return value === undefined ? value : JSON.parse(JSON.stringify(value));
 }
 
 const matches =

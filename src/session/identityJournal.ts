@@ -1,6 +1,14 @@
 import type { OperationRequest } from '@/core/accessOperations';
 import { operationStoreKey } from '@/core/accessOperations';
-import { AccessOperationError, fail, isActionProof, isOperationKey, isUuid } from '@/core/operationRules';
+import {
+  AccessOperationError,
+  copyOf,
+  fail,
+  isActionProof,
+  isOperationKey,
+  isSameScope,
+  isUuid,
+} from '@/core/operationRules';
 import type { OperationScope } from '@/core/records';
 import { createSerialChain } from '@/tools/serialChain';
 import {
@@ -44,7 +52,7 @@ export function createIdentityOperationJournal(dependencies: IdentityJournalDepe
     return inOrder(async () => {
       const scope = await dependencies.scope();
       if (!scope?.canManage) fail('owner_required');
-      return structuredCopy(await work(openRecord(dependencies, scope)));
+      return copyOf(await work(openRecord(dependencies, scope)));
     });
   }
 
@@ -141,13 +149,7 @@ export function identityStoreKey(scope: Pick<OperationScope, 'ownerId' | 'instal
 
 /** Fails when somebody else is signed in by now, or may no longer manage the account. */
 export function requireScope(scope: OperationScope | null, now: OperationScope | null): void {
-  const isSame =
-    scope !== null &&
-    now?.canManage === true &&
-    now.ownerId === scope.ownerId &&
-    now.installationId === scope.installationId &&
-    now.epoch === scope.epoch;
-  if (!isSame) fail('operation_scope_changed');
+  if (!isSameScope(scope, now)) fail('operation_scope_changed');
 }
 
 interface OpenRecord {
@@ -181,8 +183,4 @@ function openRecord(dependencies: IdentityJournalDependencies, scope: OperationS
 /** A scope that can't name the entry fails like a store that refuses. */
 async function inTurn<T>(work: () => Promise<T>): Promise<T> {
   return work();
-}
-
-function structuredCopy<T>(value: T): T {
-  return value === undefined ? value : JSON.parse(JSON.stringify(value));
 }

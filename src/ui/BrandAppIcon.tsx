@@ -1,4 +1,4 @@
-import { Image, StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
+import { Image, StyleSheet, View } from 'react-native';
 import { useTheme } from './theme';
 
 const LIGHT_ICON = require('@/assets/brand/corvath-icon.png');
@@ -6,10 +6,9 @@ const DARK_ICON = require('@/assets/brand/corvath-icon-dark.png');
 
 interface BrandAppIconProps {
   size?: number;
-  style?: StyleProp<ViewStyle>;
 }
 
-export function BrandAppIcon({ size = 44, style }: BrandAppIconProps) {
+export function BrandAppIcon({ size = 44 }: BrandAppIconProps) {
   const { isDark } = useTheme();
   const radius = Math.round(size * 0.22);
   return (
@@ -23,7 +22,6 @@ export function BrandAppIcon({ size = 44, style }: BrandAppIconProps) {
           borderRadius: radius,
           borderColor: isDark ? 'rgba(255,255,255,0.1)' : 'rgba(0,0,0,0.1)',
         },
-        style,
       ]}
     >
       <Image

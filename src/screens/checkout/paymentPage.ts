@@ -146,7 +146,7 @@ export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exit
   }
 
   /** The page can't go on, but the money may have left all the same: only an unpaid payment ends so. */
-  async function endUnlessPaid(message: string): Promise<void> {
+  async function endUnlessPaid(): Promise<void> {
     const { signal } = closing;
     while (running) await running;
     await check(async () => {
@@ -154,7 +154,7 @@ export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exit
       let isUnpaid = false;
       const isSettled = await settle(1, signal, () => (isUnpaid = true)).catch(() => false);
       if (isSettled || signal.aborted) return;
-      if (isUnpaid) finishWith('paymentErrorTitle', message);
+      if (isUnpaid) finishWith('paymentErrorTitle', 'openPageFailed');
       else show(PENDING);
     });
   }
@@ -170,7 +170,7 @@ export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exit
     } catch (error) {
       isBankOpen = false;
       trackFailure('payment_failed', 'PAYMENT_EXTERNAL_OPEN_FAILED', { reason: messageOf(error) });
-      await endUnlessPaid('openPageFailed');
+      await endUnlessPaid();
     }
   }
 
@@ -268,7 +268,7 @@ export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exit
       else if (isAllowedPaymentAppUrl(url)) void openBank(url);
       else if (isHttpsUrl(url) && !running && !isFinished && !isBankOpen) {
         trackFailure('payment_failed', 'PAYMENT_WEBVIEW_ERROR', { url_scheme: getUrlScheme(url) });
-        void endUnlessPaid('openPageFailed');
+        void endUnlessPaid();
       }
     },
 
