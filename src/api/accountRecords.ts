@@ -2,7 +2,7 @@ import { dateText } from '@/tools/dates';
 import { asRecord, firstPresent, textOf, withoutAbsent, type JsonRecord } from '@/tools/jsonRecord';
 import type { AccountSession, MobileMe, SessionRole, Subscription } from '@/core/records';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
-import { computeDaysLeftFromExpiresAt, normalizeSubscription } from '@/core/subscription';
+import { computeDaysLeftFromExpiresAt, normalizeSubscription } from '@/core/subscriptionRecord';
 import { normalizeUser } from '@/core/userRecord';
 
 import { api } from './transport';

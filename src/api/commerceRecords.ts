@@ -1,7 +1,6 @@
 import { parseValidDate } from '@/tools/dates';
 
-import { asRecord, firstPresent, stringFrom, textOf } from './result';
-import type { JsonRecord } from './result';
+import { asRecord, firstPresent, stringFrom, textOf, type JsonRecord } from '@/tools/jsonRecord';
 
 export interface ExtraDeviceOffer {
   available: boolean;

@@ -2,8 +2,6 @@ import { asRecord, firstPresent } from '@/tools/jsonRecord';
 
 import { TransportFailure } from './http';
 
-export { asRecord, firstPresent, firstString, stringFrom, textOf, type JsonRecord } from '@/tools/jsonRecord';
-
 /** The body of every backend answer. */
 export interface ApiEnvelope<T = unknown> {
   success?: boolean;

@@ -3,10 +3,15 @@ import { getDeviceId } from '@/core/identity';
 import { storage } from '@/core/storage';
 import { delay } from '@/tools/withTimeout';
 
-import { exchange, TransportFailure } from './http';
-import type { ApiResponse, BackendRequest, RequestOptions } from './http';
+import {
+  exchange,
+  TransportFailure,
+  type ApiResponse,
+  type BackendRequest,
+  type RequestOptions,
+} from './http';
 import { isOptionalAuthEndpoint, isPublicEndpoint, isReportingEndpoint } from './publicPaths';
-import { asRecord } from './result';
+import { asRecord } from '@/tools/jsonRecord';
 import { sessionHandlers } from './sessionHandlers';
 
 const API_PATH = '/api/mobile/v1';

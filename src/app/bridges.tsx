@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react';
 import { afterInteractions } from '@/tools/afterInteractions';
 import { isWithinLast } from '@/tools/dates';
-import { settleOpenPayments } from '@/commerce/checkout';
+import { settleOpenPayments } from '@/commerce/paymentStatus';
 import { appEvents } from '@/core/events';
 import { isRunningOnMac } from '@/core/identity';
 import { useTranslation } from '@/i18n/useTranslation';

@@ -4,17 +4,11 @@ import { apiService } from '@/api/apiService';
 import { appEvents } from '@/core/events';
 import { storage } from '@/core/storage';
 import { simulated } from '@/platform/testing';
-import {
-  createExtraDeviceCheckout,
-  createYooKassaCheckout,
-  getPendingPurchase,
-  isDefinitiveRejection,
-  paymentErrorKey,
-  pollPaymentStatus,
-  resumePendingPurchase,
-  settleOpenPayments,
-  type CheckoutResult,
-} from './checkout';
+import { createExtraDeviceCheckout } from './extraDeviceCheckout';
+import { createYooKassaCheckout, getPendingPurchase, resumePendingPurchase } from './hostedCheckout';
+import { isDefinitiveRejection, paymentErrorKey } from './paymentErrors';
+import { pollPaymentStatus, settleOpenPayments } from './paymentStatus';
+import type { CheckoutResult } from './checkoutResult';
 import { buildIdempotencyKey } from './purchaseRequests';
 import { enterAs, ORDER, shopForTests } from './testPurchase';
 

@@ -2,13 +2,10 @@ import axios, { AxiosError } from 'axios';
 import { api } from '@/api/transport';
 import { simulated } from '@/platform/testing';
 import { analyticsService } from '@/telemetry/analyticsService';
-import {
-  createExtraDeviceCheckout,
-  createYooKassaCheckout,
-  pollPaymentStatus,
-  settleOpenPayments,
-  type CheckoutResult,
-} from './checkout';
+import { createExtraDeviceCheckout } from './extraDeviceCheckout';
+import { createYooKassaCheckout } from './hostedCheckout';
+import { pollPaymentStatus, settleOpenPayments } from './paymentStatus';
+import type { CheckoutResult } from './checkoutResult';
 import { enterAs, ORDER, shopForTests } from './testPurchase';
 
 // Retries needn't wait here.

@@ -2,8 +2,6 @@ import { YOOKASSA_DOMAIN } from '@/core/config';
 import { URL_SCHEME } from '@/core/constants';
 import { ALLOWED_PAYMENT_APP_SCHEMES } from './bankSchemes';
 
-export { ALLOWED_PAYMENT_APP_SCHEMES };
-
 /** The provider's payment pages, and those of its e-money service. */
 const TRUSTED_DOMAINS = [YOOKASSA_DOMAIN, 'yoomoney.ru'];
 

@@ -2,7 +2,7 @@ import { backendForTests, signInAsOwner } from '@/api/testBackend';
 import { saveOfflineSession } from '@/core/offlineSession';
 import type { User } from '@/core/records';
 import { storage } from '@/core/storage';
-import type { PurchaseRequest } from './checkout';
+import type { PurchaseRequest } from './purchaseRequests';
 
 /** What the checkout screen asks for. */
 export const ORDER: PurchaseRequest = {

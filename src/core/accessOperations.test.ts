@@ -1,15 +1,9 @@
 import { simulated } from '@/platform/testing';
 
-import {
-  AccessOperationError,
-  createAccessOperationJournal,
-  newOperationKey,
-  operationReceipt,
-  operationRequestConfig,
-  operationStoreKey,
-  operationTransportError,
-  type OperationRequest,
-} from './accessOperations';
+import { createAccessOperationJournal, newOperationKey, operationStoreKey } from './accessOperations';
+import { AccessOperationError } from './operationRules';
+import { operationReceipt } from './operationRecords';
+import { operationRequestConfig, operationTransportError, type OperationRequest } from './operationRequests';
 import { getDeviceId } from './identity';
 import { saveOfflineSession } from './offlineSession';
 import { accessOperationScope, protectedOperationStorage } from './operationScope';

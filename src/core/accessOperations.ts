@@ -24,10 +24,6 @@ import {
 import type { OperationScope } from './records';
 import { createSerialChain } from '@/tools/serialChain';
 
-export { operationPayload, operationReceipt } from './operationRecords';
-export { operationRequestConfig, operationTransportError, type OperationRequest } from './operationRequests';
-export { AccessOperationError } from './operationRules';
-
 interface AccessJournalDependencies {
   scope(): Promise<OperationScope | null>;
   read(scope: OperationScope): Promise<string | null | undefined>;

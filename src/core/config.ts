@@ -8,7 +8,6 @@ const supportHandle = buildSettings.SUPPORT_TELEGRAM || 'corvath_support';
 export const API_BASE_URL = buildSettings.API_BASE_URL || webOrigin;
 export const API_FALLBACK_URL = buildSettings.API_FALLBACK_URL || 'https://api.corvath.example';
 
-export { TELEGRAM_LINK_HOST };
 export const TELEGRAM_BOT_USERNAME = buildSettings.TELEGRAM_BOT_USERNAME || 'corvath_bot';
 export const SUPPORT_TELEGRAM_URL = `https://${TELEGRAM_LINK_HOST}/${supportHandle}`;
 

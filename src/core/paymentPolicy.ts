@@ -1,7 +1,8 @@
 import { PlayDistributionNativeModule } from '@/platform/playDistribution';
 import { StoreKitNativeModule } from '@/platform/storeKit';
 import { VPNNativeModule } from '@/platform/vpnModule';
-import { APP_CONFIG, TELEGRAM_BOT_USERNAME, TELEGRAM_LINK_HOST, YOOKASSA_DOMAIN } from './config';
+import { APP_CONFIG, TELEGRAM_BOT_USERNAME, YOOKASSA_DOMAIN } from './config';
+import { TELEGRAM_LINK_HOST } from '@/platform/links/types';
 
 /** The purchase page on the service's website, as App Store builds may offer it. */
 interface AppleDistribution {

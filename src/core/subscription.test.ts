@@ -2,14 +2,9 @@ import { simulated } from '@/platform/testing';
 
 import { normalizeRenewalOffer, normalizeRenewalSummary } from './renewal';
 import { storage } from './storage';
-import {
-  computeDaysLeftFromExpiresAt,
-  isUnboundGuest,
-  normalizeSubscription,
-  parseValidDate,
-  persistVpnSubscriptionAccess,
-  resolveSubscriptionAccess,
-} from './subscription';
+import { isUnboundGuest, persistVpnSubscriptionAccess, resolveSubscriptionAccess } from './subscription';
+import { computeDaysLeftFromExpiresAt, normalizeSubscription } from './subscriptionRecord';
+import { parseValidDate } from '@/tools/dates';
 
 const NOW = Date.parse('2026-03-10T12:00:00Z');
 const GIB = 1_073_741_824;

@@ -6,9 +6,6 @@ import { createSerialChain } from '@/tools/serialChain';
 import { storage } from './storage';
 import { normalizeSubscription } from './subscriptionRecord';
 
-export { parseValidDate } from '@/tools/dates';
-export { computeDaysLeftFromExpiresAt, normalizeSubscription } from './subscriptionRecord';
-
 export const VPN_SUBSCRIPTION_ACCESS_KEY = APP_STORAGE_KEYS.vpnSubscriptionAccess;
 export const VPN_ACCESS_VALID_UNTIL_KEY = APP_STORAGE_KEYS.vpnAccessValidUntil;
 

@@ -1,8 +1,6 @@
-import { parseValidDate } from '@/core/subscription';
+import { parseValidDate } from '@/tools/dates';
 import { getI18nLanguage, getI18nLocaleTag } from './i18n';
 import { isRTL } from './languages';
-
-export { parseValidDate };
 
 type DateInput = Parameters<typeof parseValidDate>[0];
 

@@ -1,4 +1,4 @@
-import { TELEGRAM_LINK_HOST } from '@/core/config';
+import { TELEGRAM_LINK_HOST } from '@/platform/links/types';
 import { URL_SCHEME } from '@/core/constants';
 
 /** Where a message's button may lead: out of the application, or to one of its screens. */

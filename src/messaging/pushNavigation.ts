@@ -1,5 +1,5 @@
 import { apiService } from '@/api/apiService';
-import { TELEGRAM_LINK_HOST } from '@/core/config';
+import { TELEGRAM_LINK_HOST } from '@/platform/links/types';
 import { openExternal } from '@/core/openExternal';
 import { handlePushDeepLink } from '@/navigation/deepLinks';
 import { navigateToScreen } from '@/navigation/navigate';

@@ -1,4 +1,5 @@
-import { TELEGRAM_BOT_USERNAME, TELEGRAM_LINK_HOST } from '@/core/config';
+import { TELEGRAM_BOT_USERNAME } from '@/core/config';
+import { TELEGRAM_LINK_HOST } from '@/platform/links/types';
 import { openExternal } from '@/core/openExternal';
 import { links } from '@/platform/links';
 

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { apiService } from '@/api/apiService';
 import { normalizeCurrentPlan } from '@/api/commerceRecords';
-import { normalizeSubscription } from '@/core/subscription';
+import { normalizeSubscription } from '@/core/subscriptionRecord';
 import { normalizeUser } from '@/core/userRecord';
 import {
   DEVICES_QUERY_KEY,

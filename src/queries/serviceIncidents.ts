@@ -8,8 +8,6 @@ import { networkState } from '@/platform/network';
 import type { NetworkState } from '@/platform/network/types';
 import { useForegroundRefetch } from './useForegroundRefetch';
 
-export type { ServiceIncident } from '@/api/endpoints/telemetry';
-
 /** Invalidating it refreshes the incidents of every context. */
 export const SERVICE_INCIDENTS_QUERY_KEY = ['service-incidents'] as const;
 

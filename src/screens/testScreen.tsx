@@ -6,7 +6,7 @@ import type { ComponentType } from 'react';
 import type { RouteName, RouteParams } from '@/navigation/routes';
 import { queryClient } from '@/queries/queryClient';
 import type { Subscription, User } from '@/core/records';
-import { normalizeSubscription } from '@/core/subscription';
+import { normalizeSubscription } from '@/core/subscriptionRecord';
 import type { AuthContextValue } from '@/session/types';
 import { AuthContext } from '@/session/useAuth';
 import { ThemeProvider } from '@/ui/theme';

@@ -5,8 +5,6 @@ import { localeTagForLanguage, resolveAppLanguage } from '@/i18n/languages';
 import { regionName } from '@/i18n/regionNames';
 import { COUNTRY_ALIASES, COUNTRY_NAMES_EN, COUNTRY_NAMES_RU } from './countryTables';
 
-export { COUNTRY_ALIASES, COUNTRY_NAMES_EN, COUNTRY_NAMES_RU } from './countryTables';
-
 /** Lower-case words of letters, numbers and "#", with single spaces between them. */
 export function normalizeLookupText(text: string): string {
   const lower = text.toLowerCase();

@@ -6,7 +6,8 @@ import { apiService } from '@/api/apiService';
 import { queryClient, reviveMountedQueries, wipeQueryCache } from '@/queries/queryClient';
 import { saveOfflineSession } from '@/core/offlineSession';
 import { storage } from '@/core/storage';
-import { AuthProvider, useAuth } from './AuthProvider';
+import { AuthProvider } from './AuthProvider';
+import { useAuth } from './useAuth';
 import {
   useCurrentPaidPlan,
   useDevicesQuery,

@@ -3,8 +3,6 @@ import { sessionServices } from './services';
 import { createSession } from './session';
 import { AuthContext } from './useAuth';
 
-export { useAuth } from './useAuth';
-
 export function AuthProvider({ children }: { children: ReactNode }) {
   const [session] = useState(() => createSession(sessionServices));
   const value = useSyncExternalStore(session.store.subscribe, session.getValue, session.getValue);

@@ -1,17 +1,13 @@
 import type { ApiResult } from '@/api/result';
 import { oncePerAccount } from './oncePerAccount';
 import { normalizeRole } from '@/api/accountRecords';
-import { asRecord } from '@/api/result';
+import { asRecord } from '@/tools/jsonRecord';
 import { SUBSCRIPTION_QUERY_KEY, USER_QUERY_KEY, queryClient } from '@/queries/queryClient';
 import { saveOfflineSession } from '@/core/offlineSession';
 import type { MobileMe, Subscription, SubscriptionAccess, User } from '@/core/records';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
-import {
-  isUnboundGuest,
-  normalizeSubscription,
-  persistVpnSubscriptionAccess,
-  resolveSubscriptionAccess,
-} from '@/core/subscription';
+import { isUnboundGuest, persistVpnSubscriptionAccess, resolveSubscriptionAccess } from '@/core/subscription';
+import { normalizeSubscription } from '@/core/subscriptionRecord';
 import { isWithinLast } from '@/tools/dates';
 import { removeEach, writeFlag } from './flags';
 import { resolveGuestUi } from './roles';

@@ -9,12 +9,8 @@ import {
   wipeQueryCache,
 } from '@/queries/queryClient';
 import { storage } from '@/core/storage';
-import {
-  isUnboundGuest,
-  normalizeSubscription,
-  persistVpnSubscriptionAccess,
-  resolveSubscriptionAccess,
-} from '@/core/subscription';
+import { isUnboundGuest, persistVpnSubscriptionAccess, resolveSubscriptionAccess } from '@/core/subscription';
+import { normalizeSubscription } from '@/core/subscriptionRecord';
 import { normalizeUser } from '@/core/userRecord';
 import { removeEach, writeFlag } from './flags';
 import { messageOf } from './messageOf';

@@ -1,4 +1,4 @@
-import type { OperationRequest } from '@/core/accessOperations';
+import type { OperationRequest } from '@/core/operationRequests';
 import { AccessOperationError, fail, isActionProof, isUuid } from '@/core/operationRules';
 import type { OperationScope } from '@/core/records';
 import { requireScope, type IdentityOperationJournal } from './identityJournal';

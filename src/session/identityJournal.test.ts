@@ -1,4 +1,6 @@
-import { AccessOperationError, newOperationKey, type OperationRequest } from '@/core/accessOperations';
+import { newOperationKey } from '@/core/accessOperations';
+import { AccessOperationError } from '@/core/operationRules';
+import type { OperationRequest } from '@/core/operationRequests';
 import { createIdentityManagementFlow, isOutdated, type IdentityFlowState } from './identityFlow';
 import { createIdentityOperationJournal, identityStoreKey } from './identityJournal';
 import { identityInventory } from './identityRecords';

@@ -1,4 +1,4 @@
-import type { OperationRequest } from '@/core/accessOperations';
+import type { OperationRequest } from '@/core/operationRequests';
 import { operationStoreKey } from '@/core/accessOperations';
 import {
   AccessOperationError,

@@ -4,7 +4,7 @@ import { SUBSCRIPTION_QUERY_KEY, USER_QUERY_KEY, queryClient } from '@/queries/q
 import { fetchIsOnline } from '@/core/reachability';
 import type { SessionRole, User } from '@/core/records';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
-import { normalizeSubscription } from '@/core/subscription';
+import { normalizeSubscription } from '@/core/subscriptionRecord';
 import { delay } from '@/tools/withTimeout';
 import { readFlag } from './flags';
 import {

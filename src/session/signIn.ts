@@ -1,7 +1,7 @@
 import { enterSession } from './enterSession';
 import type { SignInAnswer } from '@/api/endpoints/signIn';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
-import { normalizeSubscription } from '@/core/subscription';
+import { normalizeSubscription } from '@/core/subscriptionRecord';
 import { normalizeUser } from '@/core/userRecord';
 import { removeEach, writeFlag } from './flags';
 import { messageOf } from './messageOf';

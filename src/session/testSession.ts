@@ -1,6 +1,6 @@
 import type { ApiResult } from '@/api/result';
 import type { MobileMe, Subscription, User } from '@/core/records';
-import { normalizeSubscription } from '@/core/subscription';
+import { normalizeSubscription } from '@/core/subscriptionRecord';
 import type { SessionServices } from './services';
 import { createSession, type Session } from './session';
 

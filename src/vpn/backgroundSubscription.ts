@@ -1,7 +1,7 @@
 import { asRecord } from '@/tools/jsonRecord';
 import { queryClient, SUBSCRIPTION_QUERY_KEY } from '@/queries/queryClient';
 import { storage } from '@/core/storage';
-import { normalizeSubscription } from '@/core/subscription';
+import { normalizeSubscription } from '@/core/subscriptionRecord';
 import { BackgroundSyncNativeModule } from '@/platform/backgroundSync';
 import { ignoreFailure } from './steps';
 

@@ -1,5 +1,6 @@
 import { apiService } from '@/api/apiService';
-import type { ApiResult, JsonRecord } from '@/api/result';
+import type { ApiResult } from '@/api/result';
+import type { JsonRecord } from '@/tools/jsonRecord';
 import { delay } from '@/tools/withTimeout';
 import { storage } from '@/core/storage';
 import { simulated } from '@/platform/testing';

@@ -1,6 +1,6 @@
 import { apiService } from '@/api/apiService';
 import type { ExtraDeviceOffer } from '@/api/commerceRecords';
-import { asRecord } from '@/api/result';
+import { asRecord } from '@/tools/jsonRecord';
 import { createEmitter } from '@/tools/emitter';
 import { fetchIsOnline } from '@/core/reachability';
 import type { Device, SessionRole } from '@/core/records';

@@ -1,9 +1,12 @@
 import { normalizeMobileMe, resolveSessionRole, storeTokens } from '@/api/accountRecords';
-import { asRecord, firstString, handleError, stringFrom } from '@/api/result';
-import type { ApiEnvelope, ApiResult } from '@/api/result';
+import { handleError, type ApiEnvelope, type ApiResult } from '@/api/result';
+import { asRecord, firstString, stringFrom } from '@/tools/jsonRecord';
 import { api } from '@/api/transport';
-import { operationRequestConfig, operationTransportError } from '@/core/accessOperations';
-import type { OperationRequest } from '@/core/accessOperations';
+import {
+  operationRequestConfig,
+  operationTransportError,
+  type OperationRequest,
+} from '@/core/operationRequests';
 import { BUILD_ENV } from '@/core/config';
 import type { GuestRegistration, MobileMe, User } from '@/core/records';
 import { storage } from '@/core/storage';

@@ -8,19 +8,17 @@ import {
   normalizeGrowthOffer,
   normalizePayment,
   normalizePlan,
+  type ExperimentAssignment,
+  type ExtraDeviceOffer,
+  type FirstMonthOffer,
+  type GiftOrder,
+  type GiftProduct,
+  type GrowthOfferList,
+  type PaymentHistoryItem,
+  type Plan,
 } from '@/api/commerceRecords';
-import type {
-  ExperimentAssignment,
-  ExtraDeviceOffer,
-  FirstMonthOffer,
-  GiftOrder,
-  GiftProduct,
-  GrowthOfferList,
-  PaymentHistoryItem,
-  Plan,
-} from '@/api/commerceRecords';
-import { asRecord, firstPresent, handleError } from '@/api/result';
-import type { ApiFailure, ApiResult, ApiSuccess, JsonRecord } from '@/api/result';
+import { handleError, type ApiFailure, type ApiResult, type ApiSuccess } from '@/api/result';
+import { asRecord, firstPresent, type JsonRecord } from '@/tools/jsonRecord';
 import { api } from '@/api/transport';
 import { apiPath } from '@/tools/path';
 import { canStartYooKassaCheckout, isAppStoreBuild } from '@/core/paymentPolicy';

@@ -1,8 +1,8 @@
 import { dedupeDevices, normalizeDevice } from '@/api/deviceRecords';
 import { normalizeLocation } from '@/api/locationRecords';
 import { TransportFailure, UNREACHABLE } from '@/api/http';
-import { asRecord, firstPresent, handleError, stringFrom } from '@/api/result';
-import type { ApiFailure, ApiResult, JsonRecord } from '@/api/result';
+import { handleError, type ApiFailure, type ApiResult } from '@/api/result';
+import { asRecord, firstPresent, stringFrom, type JsonRecord } from '@/tools/jsonRecord';
 import { api } from '@/api/transport';
 import { applyTcpPingsToLocations } from '@/servers/pings';
 import { getDeviceId, getDeviceName, getDeviceType, getFormFactor } from '@/core/identity';

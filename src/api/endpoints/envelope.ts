@@ -1,6 +1,6 @@
 import type { ApiResponse } from '@/api/http';
-import { asRecord, handleError } from '@/api/result';
-import type { ApiResult } from '@/api/result';
+import { handleError, type ApiResult } from '@/api/result';
+import { asRecord } from '@/tools/jsonRecord';
 
 /**
  * How most endpoint methods end. `build` makes the method's record of the envelope's data (it may store things

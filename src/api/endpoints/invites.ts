@@ -1,7 +1,7 @@
 import { normalizeRole, persistMobileSessionTokens } from '@/api/accountRecords';
 import type { BackendRequest } from '@/api/http';
-import { firstString, handleError } from '@/api/result';
-import type { ApiEnvelope, ApiFailure, ApiResult } from '@/api/result';
+import { handleError, type ApiEnvelope, type ApiFailure, type ApiResult } from '@/api/result';
+import { firstString } from '@/tools/jsonRecord';
 import { api } from '@/api/transport';
 import { getInviteClaimNonce } from '@/core/identity';
 import type { SessionRole } from '@/core/records';

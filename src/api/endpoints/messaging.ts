@@ -1,5 +1,6 @@
 import { TransportFailure } from '@/api/http';
-import type { ApiResult, JsonRecord } from '@/api/result';
+import type { ApiResult } from '@/api/result';
+import type { JsonRecord } from '@/tools/jsonRecord';
 import { api } from '@/api/transport';
 import { apiPath } from '@/tools/path';
 

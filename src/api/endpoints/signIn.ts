@@ -1,13 +1,13 @@
 import { persistMobileSessionTokens, resolveSessionRole } from '@/api/accountRecords';
 import { TransportFailure } from '@/api/http';
-import { asRecord, firstString } from '@/api/result';
-import type { ApiResult, JsonRecord } from '@/api/result';
+import { asRecord, firstString, type JsonRecord } from '@/tools/jsonRecord';
+import type { ApiResult } from '@/api/result';
 import { api } from '@/api/transport';
 import { getDeviceId, getDeviceName, getDeviceType } from '@/core/identity';
 import type { BackendSession, SessionRole, User } from '@/core/records';
 import { noteSignInRequest } from '@/core/signInRequest';
 import { storage } from '@/core/storage';
-import { normalizeSubscription } from '@/core/subscription';
+import { normalizeSubscription } from '@/core/subscriptionRecord';
 
 import { explainedOf, resultOf } from './envelope';
 

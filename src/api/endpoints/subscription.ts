@@ -1,5 +1,5 @@
-import { asRecord, handleError } from '@/api/result';
-import type { ApiResult, JsonRecord } from '@/api/result';
+import { handleError, type ApiResult } from '@/api/result';
+import { asRecord, type JsonRecord } from '@/tools/jsonRecord';
 import { api } from '@/api/transport';
 import { decodeSubscriptionPayload } from '@/servers/subscriptionLink';
 import { apiPath } from '@/tools/path';
@@ -7,7 +7,7 @@ import { canStartYooKassaCheckout } from '@/core/paymentPolicy';
 import type { RenewalRetentionOffer, Subscription } from '@/core/records';
 import { normalizeRenewalOffer, normalizeRenewalSummary } from '@/core/renewal';
 import { storage } from '@/core/storage';
-import { normalizeSubscription } from '@/core/subscription';
+import { normalizeSubscription } from '@/core/subscriptionRecord';
 
 import { CHECKOUT_UNAVAILABLE } from './checkoutGate';
 import { resultOf } from './envelope';

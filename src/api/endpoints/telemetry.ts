@@ -1,6 +1,6 @@
 import { TransportFailure } from '@/api/http';
-import { asRecord, firstPresent, firstString } from '@/api/result';
-import type { ApiResult, JsonRecord } from '@/api/result';
+import { asRecord, firstPresent, firstString, type JsonRecord } from '@/tools/jsonRecord';
+import type { ApiResult } from '@/api/result';
 import { api } from '@/api/transport';
 import { BUILD_ENV } from '@/core/config';
 import { formParts } from '@/platform/formParts';

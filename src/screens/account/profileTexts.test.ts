@@ -1,5 +1,5 @@
 import type { User } from '@/core/records';
-import { normalizeSubscription } from '@/core/subscription';
+import { normalizeSubscription } from '@/core/subscriptionRecord';
 import { i18n } from '@/i18n/i18n';
 import type { Translate } from '@/i18n/useTranslation';
 import { describeAccess, displayName, paymentMethodText, renewalNote } from './profileTexts';

@@ -1,6 +1,6 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react-native';
 import { Alert } from 'react-native';
-import { pollPaymentStatus } from '@/commerce/checkout';
+import { pollPaymentStatus } from '@/commerce/paymentStatus';
 import { enterAs, shopForTests } from '@/commerce/testPurchase';
 import { storage } from '@/core/storage';
 import { rootNavigationRef } from '@/navigation/navigate';

@@ -4,12 +4,14 @@ import {
   useFocusEffect,
   useNavigation,
   useRoute,
+  type NavigationProp,
+  type RouteProp,
 } from '@react-navigation/native';
-import type { NavigationProp, RouteProp } from '@react-navigation/native';
 import { useCallback, useEffect, useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import type { Payment } from '@/api/endpoints/commerce';
-import { EXTRA_DEVICE_PAID_EVENT, paymentErrorKey } from '@/commerce/checkout';
+import { EXTRA_DEVICE_PAID_EVENT } from '@/commerce/subscriptionChange';
+import { paymentErrorKey } from '@/commerce/paymentErrors';
 import { PAYMENT_INTERCEPT_ORIGIN_WHITELIST } from '@/commerce/paymentUrls';
 import { appEvents } from '@/core/events';
 import { useTranslation } from '@/i18n/useTranslation';

@@ -1,5 +1,5 @@
 import { StyleSheet } from 'react-native';
-import type { PendingPurchase } from '@/commerce/checkout';
+import type { PendingPurchase } from '@/commerce/paymentJournals';
 import { useTranslation } from '@/i18n/useTranslation';
 import { CRButton } from '@/ui/CRButton';
 import { CRCard } from '@/ui/CRCard';

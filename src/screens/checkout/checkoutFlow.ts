@@ -1,13 +1,9 @@
 import { trackCheckoutAbandonedPushEvent } from '@/api/pushEvents';
-import {
-  createYooKassaCheckout,
-  getPendingPurchase,
-  resumePendingPurchase,
-  settleOpenPayments,
-  SUBSCRIPTION_CHANGED_EVENT,
-  type CheckoutResult,
-  type PendingPurchase,
-} from '@/commerce/checkout';
+import { createYooKassaCheckout, getPendingPurchase, resumePendingPurchase } from '@/commerce/hostedCheckout';
+import { settleOpenPayments } from '@/commerce/paymentStatus';
+import { SUBSCRIPTION_CHANGED_EVENT } from '@/commerce/subscriptionChange';
+import type { CheckoutResult } from '@/commerce/checkoutResult';
+import type { PendingPurchase } from '@/commerce/paymentJournals';
 import { appEvents } from '@/core/events';
 import { storage } from '@/core/storage';
 import type { PaymentWebViewRouteParams, PaySuccessRouteParams } from '@/navigation/routes';

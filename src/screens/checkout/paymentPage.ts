@@ -1,6 +1,6 @@
 import type { Payment } from '@/api/endpoints/commerce';
 import { trackCheckoutAbandonedPushEvent } from '@/api/pushEvents';
-import { pollPaymentStatus } from '@/commerce/checkout';
+import { pollPaymentStatus } from '@/commerce/paymentStatus';
 import {
   getUrlScheme,
   isAllowedPaymentAppUrl,

@@ -1,6 +1,6 @@
 import { StackActions, useFocusEffect, useNavigation } from '@react-navigation/native';
 import { useCallback, useEffect, useEffectEvent, useState } from 'react';
-import { paymentErrorCode, paymentErrorKey } from '@/commerce/checkout';
+import { paymentErrorCode, paymentErrorKey } from '@/commerce/paymentErrors';
 import { useTranslation } from '@/i18n/useTranslation';
 import { navigateRoot } from '@/navigation/navigate';
 import { showAlert } from '@/platform/alerts';

@@ -1,5 +1,5 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react-native';
-import { EXTRA_DEVICE_PAID_EVENT } from '@/commerce/checkout';
+import { EXTRA_DEVICE_PAID_EVENT } from '@/commerce/subscriptionChange';
 import { appEvents } from '@/core/events';
 import type { Device } from '@/core/records';
 import { getDeviceId } from '@/core/identity';

@@ -1,7 +1,7 @@
 import { act, screen } from '@testing-library/react-native';
 import { apiService } from '@/api/apiService';
 import type { ExtraDeviceOffer } from '@/api/commerceRecords';
-import { EXTRA_DEVICE_PAID_EVENT } from '@/commerce/checkout';
+import { EXTRA_DEVICE_PAID_EVENT } from '@/commerce/subscriptionChange';
 import { appEvents } from '@/core/events';
 import { clearOfflineSession } from '@/core/offlineSession';
 import type { Device } from '@/core/records';

@@ -2,7 +2,7 @@ import { apiService } from '@/api/apiService';
 import type { GiftProduct } from '@/api/commerceRecords';
 import type { GiftPayment } from '@/api/endpoints/commerce';
 import type { ApiFailure } from '@/api/result';
-import { isDefinitiveRejection } from '@/commerce/checkout';
+import { isDefinitiveRejection } from '@/commerce/paymentErrors';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { createStore } from '@/tools/store';

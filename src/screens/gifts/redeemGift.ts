@@ -1,5 +1,6 @@
 import { apiService } from '@/api/apiService';
-import { asRecord, type ApiFailure } from '@/api/result';
+import type { ApiFailure } from '@/api/result';
+import { asRecord } from '@/tools/jsonRecord';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { parseValidDate } from '@/tools/dates';
 

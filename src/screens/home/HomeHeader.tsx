@@ -9,7 +9,7 @@ import { useTranslation } from '@/i18n/useTranslation';
 import { useAuth } from '@/session/useAuth';
 import { useUpsellState } from '@/session/upsell';
 import { analyticsService } from '@/telemetry/analyticsService';
-import type { Streak } from './streak/streak';
+import type { Streak } from '@/api/endpoints/telemetry';
 import { StreakChip } from './streak/StreakChip';
 import StreakSheet from './streak/StreakSheet';
 import { SupportReplyChip } from './SupportReplyChip';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Pressable } from '@/platform/pressable';
-import type { ServiceIncident } from '@/queries/serviceIncidents';
+import type { ServiceIncident } from '@/api/endpoints/telemetry';
 import { openExternal } from '@/core/openExternal';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Text } from '@/platform/text';

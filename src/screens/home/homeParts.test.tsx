@@ -1,6 +1,6 @@
 import { render, screen, userEvent } from '@testing-library/react-native';
 import type { ReactElement } from 'react';
-import type { ServiceIncident } from '@/queries/serviceIncidents';
+import type { ServiceIncident } from '@/api/endpoints/telemetry';
 import { simulated } from '@/platform/testing';
 import { ThemeProvider } from '@/ui/theme';
 import { greetingName } from './HomeHeader';

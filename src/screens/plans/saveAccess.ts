@@ -1,7 +1,7 @@
 import type { Plan, PlanPeriod } from '@/api/commerceRecords';
 import type { SubscriptionAccess } from '@/core/records';
 import { storage } from '@/core/storage';
-import { parseValidDate } from '@/core/subscription';
+import { parseValidDate } from '@/tools/dates';
 import {
   getSaveAccessSnoozeHours,
   getSaveAccessSnoozeRatio,

@@ -8,7 +8,8 @@ import { CRText } from '@/ui/CRText';
 import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
 import { Fonts, radius } from '@/ui/tokens';
-import { weekOf, type Streak, type WeekDay } from './streak';
+import { weekOf, type WeekDay } from './streak';
+import type { Streak } from '@/api/endpoints/telemetry';
 import { streakTone } from './tone';
 
 const DAY_LABELS = ['weekMon', 'weekTue', 'weekWed', 'weekThu', 'weekFri', 'weekSat', 'weekSun'];

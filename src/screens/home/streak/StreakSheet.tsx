@@ -4,7 +4,7 @@ import { AdaptiveModal } from '@/ui/AdaptiveModal';
 import { CRButton } from '@/ui/CRButton';
 import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
-import type { Streak } from './streak';
+import type { Streak } from '@/api/endpoints/telemetry';
 import { StreakCard } from './StreakCard';
 
 interface StreakSheetProps {

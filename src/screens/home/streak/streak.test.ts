@@ -1,7 +1,8 @@
 import { apiService } from '@/api/apiService';
 import { storage } from '@/core/storage';
 import { simulated } from '@/platform/testing';
-import { loadStreak, NO_STREAK, pingStreak, readStoredStreak, weekOf, type Streak } from './streak';
+import { loadStreak, NO_STREAK, pingStreak, readStoredStreak, weekOf } from './streak';
+import type { Streak } from '@/api/endpoints/telemetry';
 import { createStreakTracker } from './streakTracker';
 
 const five: Streak = { ...NO_STREAK, current: 5, best: 9, state: 'active' };

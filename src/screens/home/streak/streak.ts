@@ -6,8 +6,6 @@ import { asRecord } from '@/tools/jsonRecord';
 import { storage } from '@/core/storage';
 import { syncWidgetSnapshot } from '@/vpn/widget';
 
-export type { Streak } from '@/api/endpoints/telemetry';
-
 /** The widget reads the same entry. */
 const STREAK_KEY = APP_STORAGE_KEYS.streak;
 

@@ -1,5 +1,6 @@
 import { createStore, type Store } from '@/tools/store';
-import { localDayKey, NO_STREAK, type Streak } from './streak';
+import { localDayKey, NO_STREAK } from './streak';
+import type { Streak } from '@/api/endpoints/telemetry';
 
 interface StreakServices {
   load(): Promise<Streak>;

@@ -1,6 +1,6 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react-native';
 import { Text } from 'react-native';
-import { EXTRA_DEVICE_PAID_EVENT } from '@/commerce/checkout';
+import { EXTRA_DEVICE_PAID_EVENT } from '@/commerce/subscriptionChange';
 import { enterAs, shopForTests } from '@/commerce/testPurchase';
 import { appEvents } from '@/core/events';
 import { account, renderScreen } from '@/screens/testScreen';

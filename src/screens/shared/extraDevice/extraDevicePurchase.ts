@@ -1,11 +1,8 @@
 import { apiService } from '@/api/apiService';
 import type { ExtraDeviceOffer } from '@/api/commerceRecords';
-import {
-  createExtraDeviceCheckout,
-  EXTRA_DEVICE_PAID_EVENT,
-  paymentErrorCode,
-  type PaymentErrorCode,
-} from '@/commerce/checkout';
+import { createExtraDeviceCheckout } from '@/commerce/extraDeviceCheckout';
+import { EXTRA_DEVICE_PAID_EVENT } from '@/commerce/subscriptionChange';
+import { paymentErrorCode, type PaymentErrorCode } from '@/commerce/paymentErrors';
 import { appEvents } from '@/core/events';
 import { createStore } from '@/tools/store';
 

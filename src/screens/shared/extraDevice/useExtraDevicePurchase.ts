@@ -1,7 +1,8 @@
 import { useFocusEffect, useNavigation } from '@react-navigation/native';
 import { useCallback, useEffect, useEffectEvent } from 'react';
 import type { ExtraDeviceOffer } from '@/api/commerceRecords';
-import { EXTRA_DEVICE_PAID_EVENT, paymentErrorKey, type PaymentErrorCode } from '@/commerce/checkout';
+import { EXTRA_DEVICE_PAID_EVENT } from '@/commerce/subscriptionChange';
+import { paymentErrorKey, type PaymentErrorCode } from '@/commerce/paymentErrors';
 import { appEvents } from '@/core/events';
 import { useTranslation } from '@/i18n/useTranslation';
 import { useStorePaymentPolicy } from '@/queries/useStorePaymentPolicy';
