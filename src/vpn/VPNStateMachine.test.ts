@@ -166,6 +166,12 @@ describe('connecting', () => {
     expect(machine.getSnapshot().reconnectScheduledAt).toBe(retryable ? Date.now() + 2000 : null);
   });
 
+  it('does without the notes for later that cannot be kept', async () => {
+    jest.spyOn(subscriptionCache, 'syncNativeFailoverPool').mockRejectedValueOnce(new Error('disk full'));
+    jest.spyOn(storage, 'setSelectedLocation').mockRejectedValueOnce(new Error('disk full'));
+    await connected();
+  });
+
   it('leaves a device limit to the session', async () => {
     fetchConfig.mockRejectedValue(new VPNError('DEVICE_LIMIT', 'full', false));
     await machine.connect(berlin);

@@ -592,7 +592,8 @@ export class VPNStateMachine {
     engineId: string,
     signal: AbortSignal,
   ): Promise<boolean> {
-    if (isVPNModuleAvailable()) await subscriptionCache.syncNativeFailoverPool(location);
+    // Only for later: the engine's own move to another server.
+    if (isVPNModuleAvailable()) await settled(subscriptionCache.syncNativeFailoverPool(location));
     if (signal.aborted) throw cancelledError();
     const ms = this.timeouts.connectMs;
     return withTimeout<boolean>(this.connector.connect(uri, engineId, signal), ms, () =>

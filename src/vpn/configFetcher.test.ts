@@ -55,14 +55,26 @@ describe('the device', () => {
     });
     expect(await fetch()).toBe(uri('known'));
     expect(await storage.getCurrentDeviceId()).not.toBe('42');
+    getDevices.mockClear();
+    await registerThroughTunnel();
+    await registerThroughTunnel();
+    expect(getDevices).toHaveBeenCalledTimes(1);
     getDevices.mockResolvedValue({ success: true, data: [] });
+    const now = jest.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000);
     await registerThroughTunnel();
     expect(await storage.getCurrentDeviceId()).toBe('42');
+    now.mockRestore();
 
     await storage.clearAll();
     await storage.setVlessUriById({ berlin: uri('known') });
     getDevices.mockResolvedValue({ success: false, error: 'no', httpStatus: 403 });
     await expect(fetch()).rejects.toMatchObject({ code: 'CONFIG_FETCH_FAILED' });
+  });
+
+  it('needs none either for a server that only an earlier connect has kept', async () => {
+    await storage.setVlessConfigForLocation('berlin', uri('kept'));
+    getDevices.mockResolvedValue({ success: false, error: 'timeout of 15000ms exceeded' });
+    expect(await fetch()).toBe(uri('kept'));
   });
 
   it('is recognised by its installation id before the current mark', async () => {

@@ -12,51 +12,55 @@ import { vpnError } from './errors';
 import { VPNError, type ConfigFetcher } from './types';
 import { validateVlessUriShape } from '@/servers/vlessConfig';
 import type { ApiResult } from '@/api/result';
+import { isWithinLast } from '@/tools/dates';
 import { withTimeout } from '@/tools/withTimeout';
 
 const KNOWN_SERVER_LIMIT_MS = 4000;
+const REGISTRATION_PERIOD_MS = 60_000;
 
 /** Makes this installation a device of the account and finds a location's server URI, nearest source first. */
 export class DefaultConfigFetcher implements ConfigFetcher {
   async fetch(location: Location | null, signal: AbortSignal): Promise<string | null> {
     if (signal.aborted) return null;
-    const id = location?.id;
-    const mapped = id ? await storage.getVlessUriForLocationId(id).catch(() => null) : null;
-    await (mapped ? registerWithin(KNOWN_SERVER_LIMIT_MS, signal) : registerDevice(signal));
+    const known = location?.id ? await knownServer(location.id, signal) : null;
+    await (known ? registerWithin(KNOWN_SERVER_LIMIT_MS, signal) : registerDevice(signal));
     if (signal.aborted) return null;
 
-    if (id) {
-      if (mapped) return accept(mapped, location);
-      const recent = await storage.getVlessConfigForLocation(id).catch(() => null);
-      if (recent) return checked(recent, location);
-      if (signal.aborted) return null;
-      const subscribed = await uriFromSubscription(id, signal);
-      if (subscribed) return accept(subscribed, location);
-      if (signal.aborted) return null;
-    }
-    const fresh = await uriFromBackend(location, signal);
-    return fresh && !signal.aborted ? accept(fresh, location) : null;
+    const uri = known?.uri ?? (await uriFromBackend(location, signal));
+    if (!uri || signal.aborted) return null;
+    check(uri, location);
+    // For the next 24 hours. The connect doesn't wait for that.
+    const isKept = !location?.id || known?.isKept;
+    if (!isKept) storage.setVlessConfigForLocation(location.id, uri).catch(() => undefined);
+    return uri;
   }
 }
 
-/** Checks a URI and keeps it for the location for the next 24 hours. The connect doesn't wait for that. */
-function accept(uri: string, location: Location | null): string {
-  checked(uri, location);
-  if (location?.id) storage.setVlessConfigForLocation(location.id, uri).catch(() => undefined);
-  return uri;
+interface KnownServer {
+  uri: string;
+  isKept?: boolean;
+}
+
+async function knownServer(locationId: string, signal: AbortSignal): Promise<KnownServer | null> {
+  const mapped = await storage.getVlessUriForLocationId(locationId).catch(() => null);
+  if (mapped) return { uri: mapped };
+  const recent = await storage.getVlessConfigForLocation(locationId).catch(() => null);
+  if (recent) return { uri: recent, isKept: true };
+  const subscribed = await uriFromSubscription(locationId, signal);
+  return subscribed ? { uri: subscribed } : null;
 }
 
 /** Raises when the engine can't run the URI. */
-function checked(uri: string, location: Location | null): string {
+function check(uri: string, location: Location | null): void {
   const reason = validateVlessUriShape(uri);
   if (reason) throw vpnError('UNSUPPORTED_PROTOCOL', 'malformedConfig', { retryable: false, reason });
   if (!isProtocolSupportedByMobileEngine(uri).supported) {
     throw new VPNError('UNSUPPORTED_PROTOCOL', protocolSupportErrorMessage(uri, location?.name), false);
   }
-  return uri;
 }
 
 let isRegistrationDue = false;
+let lastRegistrationAt = 0;
 
 /**
  * The service's addresses may be blocked just where the tunnel is needed most: without its answer a known server
@@ -70,10 +74,11 @@ async function registerWithin(limitMs: number, signal: AbortSignal): Promise<voi
   isRegistrationDue = (await withTimeout(registration, limitMs, () => 'unanswered' as const)) !== 'done';
 }
 
-/** To be called when a tunnel is up. */
+/** To be called while a tunnel is up, as often as one likes. */
 export async function registerThroughTunnel(): Promise<void> {
-  if (!isRegistrationDue) return;
+  if (!isRegistrationDue || isWithinLast(REGISTRATION_PERIOD_MS, lastRegistrationAt)) return;
   isRegistrationDue = false;
+  lastRegistrationAt = Date.now();
   try {
     await registerDevice(new AbortController().signal);
   } catch (error) {

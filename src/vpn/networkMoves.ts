@@ -55,7 +55,8 @@ export function moveToCellular(transition: Transition): Promise<boolean> {
     const target = best;
     return carryOut(target, intent, {
       // A repeated attempt may start from a server that the failed one has led to.
-      before: () => storage.setString(ORIGIN_KEY, (transition.originId ??= current.id)),
+      before: () =>
+        storage.setString(ORIGIN_KEY, (transition.originId ??= current.id)).catch(() => undefined),
       after: () => announceMove(current, target, { isReachable, reason, direction: 'to_cellular' }),
     });
   });
