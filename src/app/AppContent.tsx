@@ -36,7 +36,8 @@ export function AppContent({ keepHomeVisibleWhileLoading }: AppContentProps) {
   const { theme, isDark } = useTheme();
   useEffect(() => startDelayedServices(), []);
 
-  const fallback = keepHomeVisibleWhileLoading && !isTV ? <HomeConnectionPreview /> : <LaunchScreen />;
+  const fallback =
+    keepHomeVisibleWhileLoading && !isTV ? <HomeConnectionPreview isLoading /> : <LaunchScreen />;
   return (
     <>
       <VpnNativeBridge />

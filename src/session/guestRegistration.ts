@@ -61,7 +61,7 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
         { status: 'failed', errorCode: 'ANONYMOUS_BACKEND_ERROR', severity: 'error' },
       );
       await session.applyOfflineGuestTrialFallback();
-      session.set({ isGuestAwaited: answer.httpStatus === undefined });
+      session.set({ isGuestAwaited: !(answer.httpStatus && answer.httpStatus < 500) });
       return false;
     }
 

@@ -490,6 +490,18 @@ describe('start', () => {
     expect(await storage.getCurrentDeviceId()).not.toBe(PREVIOUS_DEVICE);
   });
 
+  test.each([
+    [undefined, true],
+    [503, true],
+    [403, false],
+  ])('a guest who was answered %s is awaited: %s', async (httpStatus, isGuestAwaited) => {
+    const { session, api } = testSession();
+    api.registerAppUser.mockResolvedValue({ success: false, error: 'no', httpStatus });
+    start(session);
+    await settle();
+    expect(session.getValue()).toMatchObject({ isAuthenticated: false, isGuestAwaited });
+  });
+
   test('a failed registration shows the sign-in screens and stores no placeholder', async () => {
     const { session, events } = testSession();
     start(session);

@@ -352,6 +352,18 @@ describe('a tunnel that drops', () => {
     expect(fetchConfig).toHaveBeenCalledTimes(3);
   });
 
+  it('waits for a network before it is tried again', async () => {
+    simulated.setNetwork('none');
+    vpn.drop('unknown');
+    await pass(60_000);
+    expect(nativeCalls('connect')).toBe(1);
+    expect(machine.getSnapshot()).toMatchObject({ state: 'idle', context: { error: null } });
+    expect(machine.getSnapshot().reconnectScheduledAt).not.toBeNull();
+    simulated.setNetwork('wifi');
+    await pass(1000);
+    expect(state()).toBe('connected');
+  });
+
   it('is noticed also when nobody tells of it', async () => {
     vpn.dieSilently();
     await pass(1000);

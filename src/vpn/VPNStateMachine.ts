@@ -6,6 +6,7 @@ import { appLog } from '@/core/appLog';
 import { emitDiagnosticsEvent } from '@/core/diagnosticsBus';
 import { trackVpnConnectedPushEvent } from '@/api/pushEvents';
 import type { Location, VlessUriMap } from '@/core/records';
+import { fetchIsOnline } from '@/core/reachability';
 import { storage } from '@/core/storage';
 import { isWithinLast } from '@/tools/dates';
 import { withTimeout } from '@/tools/withTimeout';
@@ -52,6 +53,7 @@ type NativeStatusDetails = Omit<VPNStatusEvent, 'isConnected'>;
 
 const STATS_PERIOD_MS = 1000;
 const HEARTBEAT_PERIOD_MS = 60_000;
+const NETWORK_CHECK_PERIOD_MS = 1000;
 /** One reading may fall into a move to another server. */
 const LOST_AFTER_READINGS = 2;
 /** Ticks that changed nothing but the byte counters are told every third time. */
@@ -733,8 +735,19 @@ export class VPNStateMachine {
       `reconnect scheduled attempt=${attempt}/${maxAttempts} in=${ms}ms target=${target?.id ?? 'auto'}`,
     );
     this._autoReconnectAt = Date.now() + ms;
-    this._autoReconnectTimer = setTimeout(() => this._reconnect(target), ms);
+    this._reconnectAfter(ms, target);
     this._emit();
+  }
+
+  /** Without a network every try would fail, so that the next one waits for it. */
+  private _reconnectAfter(ms: number, location: Location | null): void {
+    const timer = setTimeout(async () => {
+      const isOnline = await fetchIsOnline();
+      if (this._autoReconnectTimer !== timer) return;
+      if (isOnline) this._reconnect(location);
+      else this._reconnectAfter(NETWORK_CHECK_PERIOD_MS, location);
+    }, ms);
+    this._autoReconnectTimer = timer;
   }
 
   private _reconnect(location: Location | null): void {

@@ -1,4 +1,5 @@
-import { StyleSheet, View } from 'react-native';
+import { useEffect, useState } from 'react';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
 import { useSafeAreaInsets } from '@/platform/safeArea';
 import { StatusBar } from '@/platform/statusBar';
@@ -7,8 +8,21 @@ import { HomeConnectionHeader } from './HomeConnectionHeader';
 import { HomeConnectionPanel } from './HomeConnectionPanel';
 import { useHomeConnectionLayout } from './useHomeConnectionLayout';
 
+const SLOW_AFTER_MS = 1000;
+
+interface HomeConnectionPreviewProps {
+  /** The tab is on its way, which on a bad network takes a while. */
+  isLoading?: boolean;
+}
+
 /** A picture of the home tab, shown until the tab itself can take its place. */
-export function HomeConnectionPreview() {
+export function HomeConnectionPreview({ isLoading = false }: HomeConnectionPreviewProps) {
+  const [isSlow, setSlow] = useState(false);
+  useEffect(() => {
+    if (!isLoading) return;
+    const timer = setTimeout(() => setSlow(true), SLOW_AFTER_MS);
+    return () => clearTimeout(timer);
+  }, [isLoading]);
   const { paper, inkDim, isDark } = useRedesignTokens();
   const { t } = useTranslation();
   const insets = useSafeAreaInsets();
@@ -38,10 +52,11 @@ export function HomeConnectionPreview() {
         <View style={twoPanes && styles.panes}>
           <HomeConnectionPanel
             wide={twoPanes}
-            status="VPN"
+            status={isSlow ? t('common.wait') : 'VPN'}
             dotColor={inkDim}
-            subtitle={t('home.chooseLocationBelow')}
-            hint={t('home.tapToConnect')}
+            subtitle={isSlow ? '' : t('home.chooseLocationBelow')}
+            clock={isSlow ? <ActivityIndicator size="small" color={inkDim} /> : null}
+            hint={isSlow ? '' : t('home.tapToConnect')}
             toggle={{ on: false, width: toggleWidth, onPress: () => undefined }}
           />
           {twoPanes ? <View style={styles.cards} /> : null}

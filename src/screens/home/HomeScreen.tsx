@@ -3,7 +3,7 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { HomeConnectionPanel } from './HomeConnectionPanel';
 import { useHomeConnectionLayout } from './useHomeConnectionLayout';
-import { useNetworkStatus } from '@/core/reachability';
+import { fetchIsOnline, useNetworkStatus } from '@/core/reachability';
 import { storage } from '@/core/storage';
 import { useTranslation } from '@/i18n/useTranslation';
 import { useSafeAreaInsets } from '@/platform/safeArea';
@@ -47,6 +47,7 @@ import { pushSnapshot } from './widgetPush';
 const toggleServices: ToggleServices = {
   connect: (location) => vpnMachine.connect(location),
   disconnect: () => vpnMachine.disconnect(),
+  isOnline: fetchIsOnline,
   getSessionEpoch: storage.getSessionEpoch,
   requestDataConsent: requestAndroidVpnConsent,
   requestVpnPermission: requestVpnPermissionBeforeConnect,
@@ -108,8 +109,8 @@ export function HomeScreen() {
   const { reset } = session;
   const wasOnline = useRef(isOnline);
   useEffect(() => {
-    // What failed without a network says nothing about the next try.
-    if (isOnline && !wasOnline.current && hasError) reset();
+    // What failed before the network went or came says nothing about the next try.
+    if (isOnline !== wasOnline.current && hasError) reset();
     wasOnline.current = isOnline;
   }, [isOnline, hasError, reset]);
 
@@ -140,7 +141,6 @@ export function HomeScreen() {
       isConnected,
       isDisconnecting,
       isReconnectPending,
-      isOnline,
       hasVpnAccess: hasVpnAccess || (isAccountUnknown && waitForAccount),
       isAutomatic,
       location: presented ?? waitForFirstChoice,

@@ -7,7 +7,6 @@ const idle: PressedOn = {
   isConnected: false,
   isDisconnecting: false,
   isReconnectPending: false,
-  isOnline: true,
   hasVpnAccess: true,
   isAutomatic: false,
   location: stockholm,
@@ -29,6 +28,7 @@ function toggle(over: Partial<ToggleServices> = {}) {
       return true;
     },
     disconnect: note('disconnect', undefined),
+    isOnline: async () => true,
     getSessionEpoch: () => epoch,
     requestDataConsent: note('consent', true),
     requestVpnPermission: note('permission', true),
@@ -85,6 +85,7 @@ test.each<[string, Partial<PressedOn>, Partial<ToggleServices>, string | null, s
   ['disconnecting', { isDisconnecting: true, isBusy: true }, {}, null, []],
   ['a busy machine', { isBusy: true }, {}, null, ['medium', 'disconnect']],
   ['a pending reconnect', { isReconnectPending: true }, {}, null, ['medium', 'disconnect']],
+  ['no network', {}, { isOnline: async () => false }, 'home.offlineSub', []],
   ['no access', { hasVpnAccess: false, location: null }, {}, 'home.choosePlanToConnect', []],
   ['no location', { location: null }, {}, 'home.chooseLocation', []],
   ['a declined consent', {}, { requestDataConsent: async () => false }, null, []],

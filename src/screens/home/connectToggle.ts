@@ -8,7 +8,6 @@ export interface PressedOn {
   isConnected: boolean;
   isDisconnecting: boolean;
   isReconnectPending: boolean;
-  isOnline: boolean;
   /** A function waits for the account, while the first reading of it is on its way. */
   hasVpnAccess: boolean | (() => Promise<boolean>);
   isAutomatic: boolean;
@@ -32,6 +31,8 @@ type ToggleAnswer =
 export interface ToggleServices {
   connect(location: Location | null): Promise<boolean>;
   disconnect(): Promise<void>;
+  /** Asked anew: the screen shows a lost network only when it stays away. */
+  isOnline(): Promise<boolean>;
   getSessionEpoch(): number;
   requestDataConsent(): Promise<boolean>;
   requestVpnPermission(): Promise<boolean | null | undefined>;
@@ -63,7 +64,7 @@ export function createConnectToggle(services: ToggleServices) {
     let target: Location | null;
     try {
       if (pressed.isConnected) return await stop();
-      if (!pressed.isOnline) return 'home.offlineSub';
+      if (!(await services.isOnline())) return 'home.offlineSub';
       if (!(await hasAccess(pressed))) return 'home.choosePlanToConnect';
       target = pressed.isAutomatic ? null : await locationOf(pressed);
       if (!target && !pressed.isAutomatic) return 'home.chooseLocation';

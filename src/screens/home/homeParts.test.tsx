@@ -4,6 +4,7 @@ import type { ServiceIncident } from '@/api/endpoints/telemetry';
 import { simulated } from '@/platform/testing';
 import { ThemeProvider } from '@/ui/theme';
 import { greetingName } from './HomeHeader';
+import { HomeConnectionPreview } from './HomeConnectionPreview';
 import { ServiceIncidentCard } from './ServiceIncidentCard';
 import { SupportReplyChip } from './SupportReplyChip';
 import { usedPercent } from './TrafficCard';
@@ -29,6 +30,11 @@ const incident: ServiceIncident = {
     { status: 'monitoring', message: 'Servers were replaced.', publishedAt: '' },
   ],
 };
+
+test('the picture of the tab says after a moment that something is under way', async () => {
+  draw(<HomeConnectionPreview isLoading />);
+  await screen.findByText('Please wait…', { includeHiddenElements: true }, { timeout: 10_000 });
+});
 
 test('an incident tells its story and leads to the status page', async () => {
   draw(<ServiceIncidentCard incident={incident} />);

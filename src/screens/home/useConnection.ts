@@ -46,7 +46,8 @@ export function useStatusAnnouncements({ error, hasError }: VpnViewState, view: 
   const { state, text } = announcement();
 
   function announcement(): { state: string | null; text: string } {
-    if (hasError) return { state: 'error', text: error?.message || t('common.error') };
+    // While it tries again by itself, the reason isn't repeated with each failure.
+    if (hasError && !view.isSettingUp) return { state: 'error', text: error?.message || t('common.error') };
     if (view.display === 'on') return { state: 'on', text: t('home.protected') };
     if (view.isSettingUp) {
       return {

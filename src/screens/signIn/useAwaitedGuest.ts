@@ -24,7 +24,7 @@ export function useAwaitedGuest(isIdle: boolean, continueFree: () => void): void
     async function ask() {
       const answer = await apiService.getAppConfig();
       if (stopped) return;
-      if (answer.success || answer.httpStatus !== undefined) enter();
+      if (answer.success || (answer.httpStatus && answer.httpStatus < 500)) enter();
       else timer = setTimeout(ask, PERIOD_MS);
     }
     return () => {
