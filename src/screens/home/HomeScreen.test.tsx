@@ -142,6 +142,15 @@ test('a failed connect says why and can be tried again', async () => {
   screen.getByText('Protected');
 });
 
+test('while it tries again by itself, a screen reader hears no failure', async () => {
+  simulated.vpn.refuseNext('CONNECTION_TIMEOUT');
+  await open();
+  await user.press(toggle());
+  await wait(5000);
+  screen.getByText('Protected');
+  expect(simulated.world.announced).toEqual(['Reconnecting…', 'Protected']);
+});
+
 test('a tunnel that does not stop is not passed over in silence', async () => {
   await open();
   await user.press(toggle());
