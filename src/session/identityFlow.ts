@@ -96,7 +96,9 @@ export function createIdentityManagementFlow(dependencies: IdentityFlowDependenc
     } catch (error) {
       if (mine !== generation) return;
       if (codeOf(error) === 'operation_scope_changed') return end();
-      const shown = shownCode(error);
+      // With a list on the screen the feature is there: it was the question about it that failed.
+      const isThere = codeOf(error) === UNAVAILABLE && state.inventory !== null;
+      const shown = isThere ? 'temporarily_unavailable' : shownCode(error);
       change({ stage: stageAfter(shown), busy: false, error: shown });
     }
   }

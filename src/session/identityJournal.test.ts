@@ -264,6 +264,20 @@ test('a change of account closes the flow, and the late answer changes nothing',
   expect(state()).toMatchObject({ stage: 'closed', inventory: null, intent: null });
 });
 
+test('a press that comes to nothing says so, also when only the question about the feature failed', async () => {
+  const { world, flow, state } = setUp();
+  await flow.open();
+  world.enabled = false;
+  await flow.select('telegram');
+  expect(state()).toMatchObject({ stage: 'list', error: 'temporarily_unavailable' });
+  world.enabled = true;
+  await flow.select('telegram');
+  await flow.sendCode();
+  world.enabled = false;
+  await flow.confirm('424242');
+  expect(state()).toMatchObject({ stage: 'confirm', error: 'temporarily_unavailable' });
+});
+
 test('without the feature the sheet only reads', async () => {
   const { world, flow, state } = setUp();
   world.enabled = false;
