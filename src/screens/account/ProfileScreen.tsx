@@ -1,76 +1,46 @@
 import { useNavigation } from '@react-navigation/native';
-import { useState, type ReactNode } from 'react';
-import { ActivityIndicator, StyleSheet, View } from 'react-native';
-import { DEFAULT_MAX_DEVICES } from '@/core/config';
-import { shouldShowGuestTrialUi } from '@/core/subscription';
+import { useState } from 'react';
+import { StyleSheet } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
 import { copyText } from '@/platform/clipboard';
 import { LogoutButton } from '@/screens/shared/LogoutButton';
 import { AccountLogoutDialog } from '@/screens/shared/LogoutConfirmation';
 import { useTelegramWay } from '@/screens/signIn/useTelegramWay';
-import { isPlaceholderSubscription, isPlaceholderUser } from '@/session/placeholders';
-import { useAuth } from '@/session/useAuth';
-import { useStore } from '@/tools/store';
 import { CRButton } from '@/ui/CRButton';
 import { CRCard } from '@/ui/CRCard';
-import { CREyebrow } from '@/ui/CREyebrow';
 import { CRRefreshControl } from '@/ui/CRRefreshControl';
 import { CRRow } from '@/ui/CRRow';
-import { CRRows } from '@/ui/CRRows';
 import { CRTabScreen } from '@/ui/CRTabScreen';
 import { CRText } from '@/ui/CRText';
 import { triggerHaptic } from '@/ui/haptics';
-import { useRedesignTokens } from '@/ui/redesign';
 import { Toast } from '@/ui/Toast';
 import { Fonts } from '@/ui/tokens';
 import { AccountIdentitiesDialog } from './AccountIdentitiesDialog';
-import { AccessSummary } from './AccessSummary';
 import { IdentityCard } from './IdentityCard';
-import { renewalPress, RenewalDialog, useRenewal } from './RenewalDialog';
 import { PaymentMethodDialog } from './PaymentMethodDialog';
-import { describeAccess, hasSavedMethod, paymentMethodText, renewalNote } from './profileTexts';
+import { AccessSection, BindingsSection, Section, SecuritySection } from './ProfileSections';
+import { hasSavedMethod, paymentMethodText } from './profileTexts';
+import { RenewalDialog, useRenewal } from './RenewalDialog';
 import { useProfileRefresh } from './useProfileRefresh';
-
-const ROLES = {
-  owner: 'profile.roleOwner',
-  child: 'profile.roleMember',
-  guest: 'profile.roleGuest',
-  unknown: 'profile.roleUnknown',
-} as const;
+import { useShownAccount } from './useShownAccount';
 
 /** The account tab: who is signed in, what access there is, and the ways to everything about the account. */
 export function ProfileScreen() {
   const { t } = useTranslation();
   const navigation = useNavigation();
-  const { inkSoft } = useRedesignTokens();
-  const { userRole, subscriptionOwner, isGuestMode, initialSubscriptionSyncPending, ...auth } = useAuth();
-  // What only fills the state until the account is known says nothing about it.
-  const user = auth.user && !isPlaceholderUser(auth.user) ? auth.user : null;
-  const subscription =
-    auth.subscription && !isPlaceholderSubscription(auth.subscription) ? auth.subscription : null;
-  const isOwner = userRole === 'owner';
-  const isMember = userRole === 'child';
-  const isGuestView = isGuestMode || shouldShowGuestTrialUi(user, subscription);
-
+  const account = useShownAccount();
+  const { user, subscription, isOwner, isMember, isGuestView } = account;
   const { deviceCount, isRefreshing, pullToRefresh } = useProfileRefresh(user?.id, subscription);
   const telegram = useTelegramWay(true);
   const [notice, setNotice] = useState<{ type: 'success' | 'error'; textKey: string } | null>(null);
   const renewal = useRenewal((type, textKey) => setNotice({ type, textKey }));
-  const { saving: isRenewalChanging } = useStore(renewal);
-  const [isLeaving, setLeaving] = useState(false);
-  const [isShowingIdentities, setShowingIdentities] = useState(false);
-  const [isShowingMethod, setShowingMethod] = useState(false);
-  const showPaymentMethod = () => setShowingMethod(true);
-  const spinner = <ActivityIndicator size="small" color={inkSoft} />;
+  const [dialog, setDialog] = useState<'logout' | 'identities' | 'paymentMethod' | null>(null);
 
-  const access = describeAccess(subscription, t);
-  const isFreeTier = subscription?.status === 'free';
-  const isUnknown = initialSubscriptionSyncPending && access.kind === 'ended';
-  const choosePlan = isMember ? undefined : () => navigation.navigate('Plans');
+  const closeDialog = () => setDialog(null);
+  const showPaymentMethod = () => setDialog('paymentMethod');
   const saveAccount = () => navigation.navigate('AccountAccess', { intent: 'save' });
-  const accountId = user?.id ?? user?.telegramId;
   const copyAccountId = async () => {
-    await copyText(String(accountId));
+    await copyText(String(account.id));
     triggerHaptic('selection');
     setNotice({ type: 'success', textKey: 'common.copiedToClipboard' });
   };
@@ -83,23 +53,23 @@ export function ProfileScreen() {
       refreshControl={<CRRefreshControl refreshing={isRefreshing} onRefresh={pullToRefresh} />}
       overlay={
         <>
-          {isLeaving ? (
+          {dialog === 'logout' ? (
             <AccountLogoutDialog
-              onClose={() => setLeaving(false)}
+              onClose={closeDialog}
               onSaveAccount={isGuestView ? saveAccount : undefined}
             />
           ) : null}
-          {isOwner && isShowingIdentities ? (
-            <AccountIdentitiesDialog key={accountId} onClose={() => setShowingIdentities(false)} />
+          {isOwner && dialog === 'identities' ? (
+            <AccountIdentitiesDialog key={account.id} onClose={closeDialog} />
           ) : null}
           {isOwner ? <RenewalDialog renewal={renewal} subscription={subscription} /> : null}
-          {isOwner && isShowingMethod ? (
+          {isOwner && dialog === 'paymentMethod' ? (
             <PaymentMethodDialog
               currentMethod={paymentMethodText(subscription, t)}
               hasSavedMethod={hasSavedMethod(subscription)}
-              onClose={() => setShowingMethod(false)}
+              onClose={closeDialog}
               onSupport={() => {
-                setShowingMethod(false);
+                closeDialog();
                 navigation.navigate('Support');
               }}
             />
@@ -130,7 +100,7 @@ export function ProfileScreen() {
       ) : null}
 
       <IdentityCard
-        key={accountId}
+        key={account.id}
         user={user}
         isGuestView={isGuestView}
         canRename={user !== null && !isMember}
@@ -140,158 +110,45 @@ export function ProfileScreen() {
             kind="soft"
             size="md"
             title={t('identities.title')}
-            onPress={() => setShowingIdentities(true)}
+            onPress={() => setDialog('identities')}
           />
         ) : null}
       </IdentityCard>
 
-      <Section
-        title={t('profile.accessSection')}
-        head={
-          <AccessSummary
-            summary={isUnknown ? null : access}
-            cta={isMember ? t('profile.ownerManagesSubscription') : choosePlan && t('common.choosePlan')}
-            onChoosePlan={choosePlan}
-          />
-        }
-      >
-        <CRRows
-          rows={[
-            {
-              icon: 'devices',
-              label: t('profile.devices'),
-              value:
-                deviceCount === undefined
-                  ? '...'
-                  : `${deviceCount}/${subscription?.maxDevices ?? subscription?.devicesLimit ?? DEFAULT_MAX_DEVICES}`,
-              onPress: () => navigation.navigate('Main', { screen: 'Devices' }),
-            },
-            !isFreeTier &&
-              subscription !== null && {
-                icon: 'calendar',
-                label: t('profile.autoRenew'),
-                value: subscription.appleSubscriptionActive
-                  ? t('storekit.title')
-                  : t(subscription.autoRenew ? 'profile.autoRenewOn' : 'profile.autoRenewOff'),
-                sub: renewalNote({ subscription, userRole, subscriptionOwner }, t),
-                onPress: isOwner
-                  ? renewalPress(subscription, renewal, showPaymentMethod)
-                  : // Only an owner can switch it off: a guest who switched it on must be able to become one.
-                    userRole === 'guest' && subscription.autoRenew
-                    ? saveAccount
-                    : undefined,
-                right: isRenewalChanging ? spinner : undefined,
-              },
-            !isFreeTier &&
-              choosePlan !== undefined && {
-                icon: 'calendar',
-                label: t('profile.plan'),
-                value: t(access.kind === 'ended' ? 'common.choosePlan' : 'profile.managePlan'),
-                onPress: choosePlan,
-              },
-            // Last, so that a small phone shows what changes above the tab bar.
-            { icon: 'user', label: t('profile.role'), value: t(ROLES[userRole]) },
-            {
-              icon: 'gift',
-              label: t('gifts.profileEntry'),
-              sub: t('gifts.profileEntrySub'),
-              onPress: () => navigation.navigate('GiftCenter'),
-            },
-          ]}
-        />
-      </Section>
-
-      <Section title={t('profile.bindingsSection')}>
-        <CRRows
-          rows={[
-            {
-              icon: 'mail',
-              label: t('profile.email'),
-              value: user?.email || t('profile.notLinked'),
-              onPress: user?.email || isMember ? undefined : saveAccount,
-            },
-            {
-              icon: 'telegram',
-              label: t('profile.telegram'),
-              value: user?.telegramId || t('profile.notLinked'),
-              onPress: user?.telegramId || isMember ? undefined : telegram.start,
-              right: telegram.busy ? spinner : undefined,
-            },
-            isOwner &&
-              !isFreeTier && {
-                icon: 'credit-card',
-                label: t('profile.paymentMethod'),
-                value: paymentMethodText(subscription, t),
-                onPress: showPaymentMethod,
-              },
-          ]}
-        />
-      </Section>
-
-      <Section title={t('profile.securitySection')}>
-        <CRRows
-          rows={[
-            {
-              icon: 'shield',
-              label: t('profile.securityPrivacy'),
-              sub: t('profile.securityPrivacySub'),
-              onPress: () => navigation.navigate('Trust'),
-            },
-            !isMember && {
-              icon: 'arrow-left-right',
-              label: t('profile.changeLoginMethod'),
-              sub: t('accountAccess.manageBindingsSub'),
-              onPress: saveAccount,
-            },
-            !isMember && {
-              icon: 'clock',
-              label: t('profile.payHistory'),
-              onPress: () => navigation.navigate('PayHistory'),
-            },
-          ]}
-        />
-      </Section>
+      <AccessSection
+        account={account}
+        deviceCount={deviceCount}
+        renewal={renewal}
+        onSaveAccount={saveAccount}
+        onPaymentMethod={showPaymentMethod}
+      />
+      <BindingsSection
+        account={account}
+        telegram={telegram}
+        onSaveAccount={saveAccount}
+        onPaymentMethod={showPaymentMethod}
+      />
+      <SecuritySection isMember={isMember} onSaveAccount={saveAccount} />
 
       <Section title={t('profile.serviceSection')}>
         <CRRow
           icon="key"
           label={t('profile.accountId')}
           sub={t('profile.accountIdSub')}
-          value={accountId ? String(accountId) : undefined}
+          value={account.id ? String(account.id) : undefined}
           monoValue
           pressIcon="copy"
-          onPress={accountId ? copyAccountId : undefined}
+          onPress={account.id ? copyAccountId : undefined}
           last
         />
       </Section>
 
-      <LogoutButton onPress={() => setLeaving(true)} />
+      <LogoutButton onPress={() => setDialog('logout')} />
     </CRTabScreen>
-  );
-}
-
-interface SectionProps {
-  title: string;
-  /** Takes the whole width above the rows. */
-  head?: ReactNode;
-  children: ReactNode;
-}
-
-function Section({ title, head, children }: SectionProps) {
-  return (
-    <View style={styles.section}>
-      <CREyebrow>{title}</CREyebrow>
-      <CRCard padding={0}>
-        {head}
-        <View style={styles.rows}>{children}</View>
-      </CRCard>
-    </View>
   );
 }
 
 const styles = StyleSheet.create({
   guest: { gap: 10 },
   guestTitle: { fontSize: 16, lineHeight: 22, fontWeight: '700', fontFamily: Fonts.bodySemibold },
-  section: { gap: 8, marginTop: 4 },
-  rows: { paddingHorizontal: 14 },
 });
