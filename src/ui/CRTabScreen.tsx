@@ -46,7 +46,12 @@ export function CRTabScreen(props: CRTabScreenProps) {
             contentStyle,
           ]}
         >
-          <CRPageHeader eyebrow={eyebrow} title={title} right={right} style={styles.header} />
+          <CRPageHeader
+            eyebrow={eyebrow}
+            title={title}
+            right={right}
+            style={[styles.header, !eyebrow && styles.alone]}
+          />
           {children}
         </ScrollView>
       </KeyboardRoom>
@@ -60,4 +65,6 @@ const styles = StyleSheet.create({
   fill: { flex: 1 },
   column: { paddingHorizontal: layout.screenPaddingH, gap: 12 },
   header: { marginBottom: 0 },
+  // As low as the title of a tab that has an eyebrow above it.
+  alone: { marginTop: 18 },
 });

@@ -28,12 +28,15 @@ import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
 import { CRTopBar } from '@/ui/CRTopBar';
 import { useRedesignTokens } from '@/ui/redesign';
+import { layout } from '@/ui/tokens';
+import { useWideLayout } from '@/ui/useWideLayout';
 import { createPaymentPage, type PaymentPageState } from './paymentPage';
 
 /** The payment provider's page. */
 export function PaymentWebViewScreen() {
   const { t } = useTranslation();
   const { accent, line, paper, isDark } = useRedesignTokens();
+  const { contentStyle } = useWideLayout();
   const navigation = useNavigation();
   const { params } = useRoute<RouteProp<RouteParams, 'PaymentWebView'>>();
   const [page] = useState(() =>
@@ -59,7 +62,7 @@ export function PaymentWebViewScreen() {
         backgroundColor="transparent"
         barStyle={isDark ? 'light-content' : 'dark-content'}
       />
-      <View style={styles.head}>
+      <View style={[styles.head, contentStyle]}>
         <CRTopBar title={t('payment.title')} onBack={() => navigation.goBack()} />
         <CRButton
           kind="soft"
@@ -158,8 +161,9 @@ function showSuccess(
 }
 
 const styles = StyleSheet.create({
-  page: { paddingHorizontal: 0, paddingBottom: 0, gap: 12 },
-  head: { paddingHorizontal: 20, gap: 12 },
+  // The provider's page has a layout of its own for wide windows.
+  page: { maxWidth: '100%', paddingHorizontal: 0, paddingBottom: 0, gap: 12 },
+  head: { paddingHorizontal: layout.screenPaddingH, gap: 12 },
   frame: { flex: 1, borderTopWidth: StyleSheet.hairlineWidth },
   loading: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
   dialog: { gap: 12 },
