@@ -38,12 +38,15 @@ export function CRListScreen({ head, children, foot, overlay, keyboardAware = fa
     <PageFrame>
       <KeyboardRoom enabled={keyboardAware} style={styles.fill}>
         <View style={[styles.head, wide.contentStyle]}>{head}</View>
-        {children({
-          contentContainerStyle: [styles.list, { paddingBottom: foot ? 24 : edge + 16 }, wide.contentStyle],
-          keyboardDismissMode: DISMISS_ON_DRAG,
-          keyboardShouldPersistTaps: 'handled',
-          showsVerticalScrollIndicator: false,
-        })}
+        {/* Without a list the dock stays below all the same. */}
+        <View style={styles.fill}>
+          {children({
+            contentContainerStyle: [styles.list, { paddingBottom: foot ? 24 : edge + 16 }, wide.contentStyle],
+            keyboardDismissMode: DISMISS_ON_DRAG,
+            keyboardShouldPersistTaps: 'handled',
+            showsVerticalScrollIndicator: false,
+          })}
+        </View>
         {foot ? <Dock aboveKeyboard={aboveKeyboard}>{foot}</Dock> : null}
       </KeyboardRoom>
       {overlay}

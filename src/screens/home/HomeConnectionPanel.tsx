@@ -118,6 +118,6 @@ const styles = StyleSheet.create({
   // The box around it stands on the line and reaches up to the middle of the letters.
   dot: { position: 'absolute', width: DOT, height: DOT, borderRadius: DOT / 2 },
   subtitle: { minHeight: 19, fontSize: 13.5, lineHeight: 19, fontFamily: Fonts.body, textAlign: 'center' },
-  hint: { fontSize: 13, lineHeight: 18, fontFamily: Fonts.body, textAlign: 'center' },
+  hint: { minHeight: 18, fontSize: 13, lineHeight: 18, fontFamily: Fonts.body, textAlign: 'center' },
   news: { alignSelf: 'stretch' },
 });
