@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View, type StyleProp, type TextStyle } from 'react-native';
 import { Text } from '@/platform/text';
-import { lineBreaksFor } from '@/ui/lineBreaks';
 import { Fonts, useTheme } from '@/ui/tokens';
 
 const TONES = {
@@ -27,7 +26,8 @@ export function TvText({ children, kind = 'body', tone = 'primary', live, style 
   const text = (
     <Text
       role={isHeading ? 'heading' : undefined}
-      textBreakStrategy={lineBreaksFor(style)}
+      // A last line of one word looks like a mistake, the more so in large letters.
+      textBreakStrategy="balanced"
       style={[styles[kind], { color: theme[TONES[tone]] }, style]}
     >
       {children}
