@@ -151,7 +151,12 @@ function ModalArea(props: ModalAreaProps) {
             children
           )}
           {props.footer ? (
-            <View style={[styles.footer, { borderTopColor: length > room + 1 ? line : 'transparent' }]}>
+            <View
+              style={[
+                styles.footer,
+                { backgroundColor: card, borderTopColor: length > room + 1 ? line : card },
+              ]}
+            >
               {props.footer}
             </View>
           ) : null}

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState, type ComponentProps, type Ref } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState, type ComponentProps, type Ref } from 'react';
 import { StyleSheet, Text as SystemText, TextInput as SystemTextInput, type TextStyle } from 'react-native';
 import { useStore } from '@/tools/store';
 import { fontStack } from '../fonts/index.web';
@@ -31,6 +31,11 @@ export function Text({
 function useFit(enabled: boolean, least: number, text: string) {
   const ref = useRef<SystemText>(null);
   const [fit, setFit] = useState(1);
+  const [hasFont, setHasFont] = useState(false);
+  useEffect(() => {
+    // Its own font may come later than the text, and be wider than the one in its place.
+    if (enabled) void document.fonts.ready.then(() => setHasFont(true));
+  }, [enabled]);
   useLayoutEffect(() => {
     const element = ref.current as unknown as HTMLElement | null;
     if (!enabled || !element?.clientWidth) return;
@@ -38,8 +43,8 @@ function useFit(enabled: boolean, least: number, text: string) {
     const words = document.createRange();
     words.selectNodeContents(element);
     const ratio = element.getBoundingClientRect().width / words.getBoundingClientRect().width;
-    if (ratio < 0.999) setFit((before) => Math.max(least, before * ratio * 0.99));
-  }, [enabled, least, text, fit]);
+    if (ratio < 0.9999) setFit((before) => Math.max(least, before * ratio * 0.99));
+  }, [enabled, least, text, fit, hasFont]);
   return { fit, ref: enabled ? ref : undefined };
 }
 

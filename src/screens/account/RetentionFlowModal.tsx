@@ -39,6 +39,35 @@ export function RetentionFlowModal(props: RetentionFlowModalProps) {
       maxWidth={520}
       accessibilityLabel={title}
       scrollable
+      footer={
+        <View style={styles.buttons}>
+          {error ? <InlineBanner type="error" message={error} style={styles.banner} /> : null}
+          {offer ? (
+            <CRButton
+              kind="soft"
+              size="md"
+              title={t('profile.renewalAcceptSingleOffer')}
+              loading={saving}
+              onPress={props.onAccept}
+            />
+          ) : (
+            <CRButton
+              kind="soft"
+              size="md"
+              title={t('profile.retentionKeep')}
+              disabled={saving}
+              onPress={props.onKeep}
+            />
+          )}
+          <CRButton
+            kind="soft"
+            size="md"
+            title={t('profile.retentionDisable')}
+            loading={saving}
+            onPress={props.onDisable}
+          />
+        </View>
+      }
     >
       <View style={styles.content}>
         <CRTitle size="sm" heading>
@@ -67,31 +96,6 @@ export function RetentionFlowModal(props: RetentionFlowModalProps) {
             />
           ))}
         </View>
-        {error ? <InlineBanner type="error" message={error} style={styles.banner} /> : null}
-        {offer ? (
-          <CRButton
-            kind="soft"
-            size="md"
-            title={t('profile.renewalAcceptSingleOffer')}
-            loading={saving}
-            onPress={props.onAccept}
-          />
-        ) : (
-          <CRButton
-            kind="soft"
-            size="md"
-            title={t('profile.retentionKeep')}
-            disabled={saving}
-            onPress={props.onKeep}
-          />
-        )}
-        <CRButton
-          kind="soft"
-          size="md"
-          title={t('profile.retentionDisable')}
-          loading={saving}
-          onPress={props.onDisable}
-        />
       </View>
     </AdaptiveModal>
   );
@@ -126,6 +130,7 @@ function Reason({ text, isChosen, disabled, onPress }: ReasonProps) {
 
 const styles = StyleSheet.create({
   content: { gap: 12 },
+  buttons: { gap: 12, marginTop: 16 },
   reasons: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   reason: {
     minHeight: 44,

@@ -42,7 +42,8 @@ export function ChoiceTiles<T extends string>(props: ChoiceTilesProps<T>) {
           >
             <SvgIcon name={option.icon} size={22} color={isChosen ? accentInk : inkSoft} />
             <Text
-              maxFontSizeMultiplier={FONT_SCALE.dense}
+              // A third of a narrow window is less than a long word needs in large text.
+              maxFontSizeMultiplier={columns === 3 ? 1 : FONT_SCALE.dense}
               textBreakStrategy="balanced"
               style={[styles.label, { color: isChosen ? accentInk : ink }]}
             >
