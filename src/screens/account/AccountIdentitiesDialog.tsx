@@ -20,6 +20,7 @@ import { CRRows } from '@/ui/CRRows';
 import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
 import { InlineBanner } from '@/ui/InlineBanner';
+import { addressLines } from '@/ui/lineBreaks';
 import { OtpDigitRowInner } from '@/ui/OtpDigitRowInner';
 import { Waiting } from '@/ui/Waiting';
 
@@ -122,7 +123,7 @@ function Identities({ flow, state }: PartProps) {
               <CRText tone="primary" strong>
                 {name}
               </CRText>
-              {label === name ? null : <CRText>{label}</CRText>}
+              {label === name ? null : <CRText>{addressLines(label)}</CRText>}
             </View>
             {can_unlink && !isLast ? (
               <CRButton

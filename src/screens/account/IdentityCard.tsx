@@ -10,6 +10,7 @@ import { asRecord } from '@/tools/jsonRecord';
 import { CRButton } from '@/ui/CRButton';
 import { CRCard } from '@/ui/CRCard';
 import { CRText } from '@/ui/CRText';
+import { addressLines } from '@/ui/lineBreaks';
 import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
 import { TextFieldInner } from '@/ui/TextFieldInner';
@@ -49,7 +50,7 @@ export function IdentityCard({ user, isGuestView, canRename, children }: Identit
             {shown}
           </CRText>
           <CRText numberOfLines={3} style={styles.contact}>
-            {user?.email || user?.telegramId || t('profile.identitySubFallback')}
+            {addressLines(user?.email || user?.telegramId || t('profile.identitySubFallback'))}
           </CRText>
         </View>
         {canRename && !isEditing ? (

@@ -34,10 +34,10 @@ export function DeviceRow({ device, isThisPhone, last, disabled, onRemove }: Dev
     <View style={[rowFrame.row, { borderBottomColor: line }, last && rowFrame.last]}>
       <SvgIcon name={deviceDisplayIcon(device)} size={22} color={inkSoft} />
       <View style={styles.texts}>
-        <Text numberOfLines={1} maxFontSizeMultiplier={FONT_SCALE.row} style={[styles.name, { color: ink }]}>
+        <Text numberOfLines={2} maxFontSizeMultiplier={FONT_SCALE.row} style={[styles.name, { color: ink }]}>
           {name}
         </Text>
-        <CRText numberOfLines={1} style={styles.status}>
+        <CRText numberOfLines={2} style={styles.status}>
           {status}
         </CRText>
       </View>
