@@ -13,9 +13,9 @@ test('a retired version is updated: the package comes, is stopped, comes anew, a
   turn('package-slow');
   await comeBack(page);
   await shows(page, 'Update required');
-  // The offer stands above the gate, which stays when it is put off.
-  await press(page, 'Later');
-  await page.getByRole('button', { name: 'Later' }).waitFor({ state: 'detached' });
+  // The gate alone makes the offer, and it can't be put off.
+  await shows(page, 'Version 1.3.0 is available');
+  expect(await page.getByRole('button', { name: 'Later' }).count()).toBe(0);
   expect(await page.getByRole('switch').count()).toBe(0);
   await press(page, 'Update');
   await shows(page, /^[1-9]\.\d of 2\.9 MB$/);

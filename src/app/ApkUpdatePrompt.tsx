@@ -1,10 +1,12 @@
 import { useEffect } from 'react';
 import { useAppConfigQuery } from '@/queries/appConfig';
 import { analyticsService } from '@/telemetry/analyticsService';
+import { useStore } from '@/tools/store';
 import { AdaptiveModal } from '@/ui/AdaptiveModal';
 import { apkUpdater, useApkUpdate } from '@/updates/apkUpdater';
 import { followUpdates } from '@/updates/followUpdates';
 import { ApkUpdateActions, ApkUpdateNews } from './ApkUpdateBody';
+import { arePagesCovered } from './coveredPages';
 
 /** Looks for newer versions where no store does, and offers them. */
 export function ApkUpdatePrompt() {
@@ -15,7 +17,10 @@ export function ApkUpdatePrompt() {
 
   const { release, dismissed, status, installedVersion } = update;
   const version = release?.version;
-  const isShown = release !== null && !dismissed && !['up_to_date', 'idle', 'checking'].includes(status);
+  // The gate of a retired version makes the same offer itself.
+  const isGated = useStore(arePagesCovered);
+  const isShown =
+    release !== null && !dismissed && !isGated && !['up_to_date', 'idle', 'checking'].includes(status);
   useEffect(() => {
     if (isShown) {
       analyticsService.trackNow('app_update_prompt_shown', { version, installed: installedVersion });
