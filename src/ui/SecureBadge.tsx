@@ -12,16 +12,17 @@ export function SecureBadge({ caption }: { caption?: string }) {
   const { t } = useTranslation();
   const text = caption && getI18nLanguage() === 'ru' ? caption : t('trust.secureBadgeCaption');
   return (
-    <View style={styles.row}>
-      <SvgIcon name="lock" size={15} color={inkSoft} />
-      <Text textBreakStrategy="balanced" style={[styles.text, { color: inkSoft }]}>
-        {text}
-      </Text>
-    </View>
+    <Text textBreakStrategy="balanced" style={[styles.text, { color: inkSoft }]}>
+      {/* Within the text, so that it stays with the first word when the line breaks. */}
+      <View style={styles.lock}>
+        <SvgIcon name="lock" size={15} color={inkSoft} />
+      </View>
+      {text}
+    </Text>
   );
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'center', gap: 7 },
-  text: { flexShrink: 1, fontSize: 12.5, lineHeight: 17, fontFamily: Fonts.body },
+  text: { fontSize: 12.5, lineHeight: 17, textAlign: 'center', fontFamily: Fonts.body },
+  lock: { width: 22, transform: [{ translateY: 3 }] },
 });
