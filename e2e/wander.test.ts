@@ -290,35 +290,38 @@ class Walk {
     );
   }
 
-  /** Once nothing fails any more, the application finds out how everything is and says it. */
+  /** Once nothing fails any more, the application finds out how everything is, and says it. */
   async calmDown(): Promise<void> {
-    const { page } = this;
-    await page.reload();
-    const account = await this.account();
-    const plan = stage.backend.state.accounts.get(account)?.plan;
-    if (!plan) return;
-    await page.evaluate("device.openLink('zavoruzazu://profile')");
+    await this.page.reload();
     const end = Date.now() + 20_000;
-    const isPaid = planStatus(plan) === 'paid';
     for (;;) {
-      const { text, says, hasTunnel } = await page.evaluate(look);
-      const isTrue =
-        /Active until/.test(text) === isPaid && (says === null || (says === 'protected') === hasTunnel);
-      if (isTrue && !/Loading/.test(text)) break;
-      if (Date.now() > end)
-        return this.complain(`The account is ${JSON.stringify(plan)}, but the page says: ${text}`);
-      await page.waitForTimeout(500);
+      // While the application starts, nobody follows it yet.
+      await this.page.evaluate("device.openLink('zavoruzazu://profile')");
+      const untruth = await this.findUntruth();
+      if (!untruth) return;
+      if (Date.now() > end) return this.complain(untruth);
+      await this.page.waitForTimeout(500);
     }
-    const { secrets } = await onDevice(page, (device) => device.stored());
-    for (const journal of ['payment', 'extra-device']) {
-      const entry = JSON.parse(
-        secrets[`com.corvath.vpn.pending-${journal}.${account}`] ?? '{"password":""}',
-      ).password;
-      const id = JSON.parse(entry || '{}').result?.paymentId;
-      const payment = stage.backend.state.commerce.payments.get(id);
-      if (payment && payment.status !== 'pending')
-        this.complain(`Nobody was told of ${JSON.stringify(payment)}`);
+  }
+
+  private async findUntruth(): Promise<string | null> {
+    const { accounts, commerce } = stage.backend.state;
+    const account = accounts.get(await this.account());
+    if (!account) return null;
+    const { text, says, hasTunnel } = await this.page.evaluate(look);
+    if (says && (says === 'protected') !== hasTunnel) return `“${says}”, while the tunnel says otherwise`;
+    const isPaid = planStatus(account.plan) === 'paid';
+    // A device without a slot has no tabs.
+    const isLocked = text.includes('All slots are taken');
+    if (!isLocked && text.includes('Active until') !== isPaid) return `${JSON.stringify(account.plan)}, but: ${text}`;
+    const { secrets } = await onDevice(this.page, (device) => device.stored());
+    for (const kind of ['payment', 'extra-device']) {
+      const entry = secrets[`com.corvath.vpn.pending-${kind}.${account.id}`];
+      const id = entry && JSON.parse(JSON.parse(entry).password || '{}').result?.paymentId;
+      const payment = id && commerce.payments.get(id);
+      if (payment && payment.status !== 'pending') return `Nobody was told of ${JSON.stringify(payment)}`;
     }
+    return null;
   }
 
   /** The id of the account whose token the device holds. */
