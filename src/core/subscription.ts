@@ -40,6 +40,13 @@ export function hasVpnSubscriptionAccess(subscription: unknown): boolean {
   return resolveSubscriptionAccess(subscription).hasAccess;
 }
 
+/** The end of the access that somebody paid for, in milliseconds; 0 where there is none. */
+export function paidUntil(subscription: unknown): number {
+  const { hasAccess, isTrial, isFreeTier, expiresAt } = resolveSubscriptionAccess(subscription);
+  if (!hasAccess || isTrial || isFreeTier) return 0;
+  return parseValidDate(expiresAt)?.getTime() ?? Infinity;
+}
+
 /** True for a user who could not sign in again: no e-mail address and no Telegram account. */
 export function isUnboundGuest(user: Pick<User, 'email' | 'telegramId'> | null | undefined): boolean {
   return isBlank(user?.email) && isBlank(user?.telegramId);

@@ -5,7 +5,7 @@ import { appEvents } from '@/core/events';
 import { loadOfflineSession } from '@/core/offlineSession';
 import { fetchIsOnline } from '@/core/reachability';
 import { isSignInRequested } from '@/core/signInRequest';
-import { isUnboundGuest, resolveSubscriptionAccess } from '@/core/subscription';
+import { isUnboundGuest, paidUntil } from '@/core/subscription';
 import { i18n } from '@/i18n/i18n';
 import { showAlert } from '@/platform/alerts';
 import { isTransportFailure } from '@/session/signInErrors';
@@ -151,9 +151,7 @@ async function askBeforeReplacing(enter: () => void): Promise<void> {
     storage.getAuthToken().catch(() => 'unreadable'),
     loadOfflineSession(),
   ]);
-  const { hasAccess, isTrial, isFreeTier } = resolveSubscriptionAccess(account?.subscription);
-  const hasPaid = hasAccess && !isTrial && !isFreeTier;
-  const hasNothingToLose = !token || (isUnboundGuest(account?.user) && !hasPaid);
+  const hasNothingToLose = !token || (isUnboundGuest(account?.user) && !paidUntil(account?.subscription));
   if (hasNothingToLose || (await isSignInRequested())) return enter();
   showAlert(i18n.t('auth.otherAccountTitle'), i18n.t('auth.otherAccountMessage'), [
     { text: i18n.t('common.cancel'), style: 'cancel' },

@@ -123,6 +123,14 @@ test('a payment that was made meanwhile is told of when the user comes back, a d
   expect(shop.charges()).toHaveLength(1);
 });
 
+test('a plan that another device of the account has bought meanwhile is told of before it is paid again', async () => {
+  await openCheckout(MONTH, { subscription: null });
+  shop.turn('plan-paid');
+  await pay('399');
+  await waitFor(() => expect(told()).toEqual([expect.stringMatching(/^Your previous payment went through/)]));
+  expect(shop.payments()).toHaveLength(0);
+});
+
 test('a discount that ran out on the way leads back to the prices of now', async () => {
   const { routes, open } = await openCheckout(undefined);
   await back();

@@ -36,7 +36,7 @@ function Checkout() {
   const { t, language } = useTranslation();
   const navigation = useNavigation();
   const { params } = useRoute<RouteProp<RouteParams, 'Checkout'>>();
-  const { user, userRole } = useAuth();
+  const { user, userRole, subscription } = useAuth();
   const prices = useTariffsQuery(needsPriceList(params));
   const { order, isPayable, isMissing } = orderFrom(params, {
     plans: prices.data,
@@ -62,6 +62,7 @@ function Checkout() {
   const pay = () =>
     flow.pay(order, {
       autoRenew,
+      subscription,
       hasEmail: Boolean(user?.email || email.email.trim()),
       saveEmail: hasOwnEmail ? undefined : email.save,
     });

@@ -1,14 +1,18 @@
+import { apiService } from '@/api/apiService';
 import { trackCheckoutAbandonedPushEvent } from '@/api/pushEvents';
 import { createYooKassaCheckout, getPendingPurchase, resumePendingPurchase } from '@/commerce/hostedCheckout';
 import { settleOpenPayments } from '@/commerce/paymentStatus';
-import { SUBSCRIPTION_CHANGED_EVENT } from '@/commerce/subscriptionChange';
+import { notifySubscriptionChanged, SUBSCRIPTION_CHANGED_EVENT } from '@/commerce/subscriptionChange';
 import type { CheckoutResult } from '@/commerce/checkoutResult';
 import type { PendingPurchase } from '@/commerce/paymentJournals';
 import { appEvents } from '@/core/events';
+import type { Subscription } from '@/core/records';
 import { storage } from '@/core/storage';
+import { paidUntil } from '@/core/subscription';
 import type { PaymentWebViewRouteParams, PaySuccessRouteParams } from '@/navigation/routes';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { createStore } from '@/tools/store';
+import { withTimeout } from '@/tools/withTimeout';
 import { ADDON, type CheckoutOrder } from './checkoutOrder';
 
 interface CheckoutState {
@@ -32,10 +36,15 @@ interface Exits {
 interface Payer {
   autoRenew: boolean;
   hasEmail: boolean;
+  /** The subscription as the user knows it. */
+  subscription: Subscription | null;
   /** Stores the address for the receipt; absent where the account has one. */
   saveEmail?: () => Promise<boolean>;
 }
 
+const DAY_MS = 86_400_000;
+/** Nobody waits longer for news of the account before paying. */
+const ANSWER_WITHIN_MS = 3000;
 const MOVED_PRICE = ['price_changed', 'tariff_not_found'];
 
 /** The steps from an order to its payment. */
@@ -78,6 +87,16 @@ export function createCheckoutFlow(checkoutSessionId: string, exits: Exits) {
     }
   }
 
+  /** Another device of the account may have bought the plan meanwhile: who pays now should know. */
+  async function tellOfOtherPurchase({ subscription }: Payer): Promise<boolean> {
+    const me = await withTimeout(apiService.getMobileMe(), ANSWER_WITHIN_MS, () => null);
+    const isNews = paidUntil(me?.data?.subscription) > paidUntil(subscription) + DAY_MS;
+    if (!isNews || !isSameSession()) return false;
+    exits.sayFailure('PREVIOUS_SUCCEEDED');
+    void notifySubscriptionChanged('previous_succeeded');
+    return true;
+  }
+
   async function create(order: CheckoutOrder, payer: Payer): Promise<void> {
     const { planId, amountRub, devices, rateId, offerId, context, source } = order;
     const about = { plan_id: planId, amount_rub: amountRub, devices };
@@ -94,6 +113,7 @@ export function createCheckoutFlow(checkoutSessionId: string, exits: Exits) {
     if (settling && (await settling)) return;
     if (isPaid) return exits.leave();
     if (payer.saveEmail && !(await payer.saveEmail())) return;
+    if (planId !== ADDON && (await tellOfOtherPurchase(payer))) return;
     if (!isSameAccount()) return;
 
     const reportFailure = (details: object, errorCode: string) =>

@@ -101,6 +101,13 @@ test('a key that the store never took is used on, and not given up for an older 
   expect(payments()).toHaveLength(2);
 });
 
+test('a key that the store did not take at the opening outlives the application all the same', async () => {
+  keyValue.controls.failNext('setItem');
+  await (await openCheckout()).pay();
+  await (await openCheckout()).pay();
+  expect(payments()).toHaveLength(1);
+});
+
 test('a key that could not be read is looked for again before anything is sent', async () => {
   await (await openCheckout()).pay();
   keyValue.controls.failNext('getItem');

@@ -50,7 +50,8 @@ export function createGiftCheckout(product: GiftProduct, exits: Exits) {
   }
 
   async function start(): Promise<ApiFailure | null> {
-    const key = attempt?.key ?? (await findKey());
+    // Kept in memory only, it would be gone with the application, and the next press would pay once more.
+    const key = attempt?.isStored ? attempt.key : await findKey();
     const answer = await apiService.createGiftOrder({ productId: product.id }, key);
     if (!answer.success) {
       // Without an answer from the server an earlier request may have got through all the same.
