@@ -188,18 +188,18 @@ class Walk {
       Email: `somebody-${this.random(1e6)}@elsewhere.example`,
       'Verification code': '424242',
       'Email for the receipt': `receipt-${this.random(1e6)}@elsewhere.example`,
-      'Message...': `Good morning from ${this.random(1e6)}`,
+      'Message...': `Good morning from ${this.name}, ${this.random(1e6)}.`,
     };
     for (const [into, text] of Object.entries(answers)) {
       const author = await this.account();
       const field = await this.page.evaluate(typeSomething, { into, text });
       const isPrivate = into === 'Message...' || into === 'Email for the receipt';
-      if (field && isPrivate && author === (await this.account())) authors.set(text, author);
+      if (field && isPrivate && author && author === (await this.account())) authors.set(text, author);
     }
     const pressed = await this.page.evaluate(pressSomething, { n: this.random(1000), way });
     // An answer may be on its way, or there is nothing left to do.
     if (!pressed) await this.page.waitForTimeout(300);
-    this.patience -= pressed ? 1 : 3;
+    this.patience -= pressed && pressed !== 'Send' ? 1 : 3;
     if (this.patience < 0) this.aim = null;
     return pressed;
   }
@@ -283,11 +283,10 @@ class Walk {
     );
     const double = this.purchases.findDouble();
     if (double) this.complain(`Two payments for one purchase: ${JSON.stringify(double)}`);
-    const strangers = [...authors].filter(([words]) => text.includes(words) || fields.includes(words));
-    this.watch(
-      'What somebody else typed',
-      strangers.length > 0 && strangers.some(([, author]) => author !== account),
+    const strange = [...authors].filter(
+      ([words, author]) => author !== account && (text.includes(words) || fields.includes(words)),
     );
+    this.watch('What somebody else typed', strange.length > 0, strange.join('; '));
   }
 
   /** Once nothing fails any more, the application finds out how everything is, and says it. */
@@ -313,7 +312,8 @@ class Walk {
     const isPaid = planStatus(account.plan) === 'paid';
     // A device without a slot has no tabs.
     const isLocked = text.includes('All slots are taken');
-    if (!isLocked && text.includes('Active until') !== isPaid) return `${JSON.stringify(account.plan)}, but: ${text}`;
+    if (!isLocked && text.includes('Active until') !== isPaid)
+      return `${JSON.stringify(account.plan)}, but: ${text}`;
     const { secrets } = await onDevice(this.page, (device) => device.stored());
     for (const kind of ['payment', 'extra-device']) {
       const entry = secrets[`com.corvath.vpn.pending-${kind}.${account.id}`];
@@ -332,11 +332,11 @@ class Walk {
   }
 
   /** What is wrong for a moment is being found out about; what stays wrong isn't. */
-  private watch(what: string, isWrong: boolean): void {
+  private watch(what: string, isWrong: boolean, details = ''): void {
     if (!isWrong) return void this.wrongSince.delete(what);
     const since = this.wrongSince.get(what) ?? Date.now();
     this.wrongSince.set(what, since);
-    if (Date.now() - since > PATIENCE_MS) this.complain(`${what} for ${Date.now() - since} ms`);
+    if (Date.now() - since > PATIENCE_MS) this.complain(`${what} for ${Date.now() - since} ms ${details}`);
   }
 
   private random(below: number): number {
