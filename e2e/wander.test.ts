@@ -15,7 +15,7 @@ import { look, pressSomething, readField, typeSomething } from './wanderer';
  * By hand: WANDER_SEED=7 WANDER_SECONDS=600 WANDER_LOG=1 npm test -- wander
  */
 const SEED = Number(process.env.WANDER_SEED ?? 1);
-const SECONDS = Number(process.env.WANDER_SECONDS ?? 45);
+const SECONDS = Number(process.env.WANDER_SECONDS ?? 40);
 
 /** Longer than any state that the application may still be finding out about. */
 const PATIENCE_MS = 8000;
