@@ -14,14 +14,14 @@ const NO_ANSWER: ApiFailure = { success: false, error: 'Network Error (/devices/
 const settle = () => new Promise(setImmediate);
 
 /** A list over a service that answers when the test says so. */
-function setUp(cached: Device[] = []) {
+function setUp(cached: Device[] = [], isOnline = true) {
   const answers: ((answer: ApiResult<Device[]>) => void)[] = [];
   const getDevices = () => new Promise<ApiResult<Device[]>>((resolve) => answers.push(resolve));
   const save = jest.fn(async (_devices: Device[]) => undefined);
   const list = createDeviceList({
     api: { getDevices },
     cache: { load: async () => cached, save },
-    isOnline: async () => true,
+    isOnline: async () => isOnline,
     getInstallationId: async () => 'phone',
   });
   const answer = async (devices: Device[] | null) => {
@@ -45,6 +45,15 @@ test('what was stored is shown at once, with nobody online, and a failure leaves
   expect([shown()[0]!.isOnline, list.get().isLoading]).toEqual([false, false]);
   await answer(null);
   expect(list.get()).toMatchObject({ hasFailed: false, devices: [{ id: '1' }] });
+});
+
+test('without internet only a list that was stored is shown; none is not "no devices"', async () => {
+  for (const cached of [[PHONE], []]) {
+    const { list } = setUp(cached, false);
+    list.open();
+    await settle();
+    expect(list.get()).toMatchObject({ hasFailed: cached.length === 0, isLoading: false });
+  }
 });
 
 test('without anything to show a failure is told until a load succeeds; the same list is not drawn again', async () => {

@@ -72,7 +72,8 @@ export function createDeviceList({ api, cache, isOnline, getInstallationId }: Li
       if (devices.length > 0) change({ devices, isLoading: false });
     }
     const canAsk = await isOnline();
-    if (!isCurrent() || !canAsk) return true;
+    if (!isCurrent()) return true;
+    if (!canAsk) return false;
 
     const settleRemovals = expectDeviceList();
     const answer = await api.getDevices();
