@@ -41,6 +41,12 @@ async function open(plan: Record<string, unknown>) {
   return application;
 }
 
+test('the place of the prices says that they are being loaded', async () => {
+  jest.spyOn(apiService, 'getTariffs').mockReturnValue(new Promise(() => undefined));
+  await renderScreen('SaveAccess', SaveAccessScreen, account(trial(2)));
+  screen.getByText('Loading plans…');
+});
+
 test('without access only the own buttons lead out, and the checkout takes the place of the screen', async () => {
   const first = await open(traffic(1));
   first.goBack();

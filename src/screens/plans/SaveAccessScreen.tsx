@@ -21,6 +21,7 @@ import { CRTitle } from '@/ui/CRTitle';
 import { CRTopBar } from '@/ui/CRTopBar';
 import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon, type IconName } from '@/ui/SvgIcon';
+import { Waiting } from '@/ui/Waiting';
 import { OfferPicture } from './OfferPicture';
 import { PriceChoice, Savings } from './PriceChoice';
 import { milestoneOf, monthlyPrice, nextTrafficReset, offerAccess, remindLater } from './saveAccess';
@@ -38,7 +39,7 @@ export function SaveAccessScreen() {
   const context = contextOf(isFreeTier, isHard);
 
   const { canUseYooKassa } = useStorePaymentPolicy();
-  const { data: plans = [] } = useTariffsQuery(canUseYooKassa);
+  const { data: plans = [], isLoading } = useTariffsQuery(canUseYooKassa);
   const { plan, prices } = offerAccess(canUseYooKassa ? plans : []);
   const [termId, setTermId] = useState('year');
   const chosen = (prices.find(({ period }) => period.id === termId) ?? prices[0])?.period;
@@ -136,6 +137,8 @@ export function SaveAccessScreen() {
             />
           ))}
         </View>
+      ) : isLoading ? (
+        <Waiting text={t('plans.loading')} />
       ) : null}
       <View style={styles.others}>
         {chosen ? (
