@@ -8,6 +8,7 @@ import { isUnboundGuest } from '@/core/subscription';
 import { useTranslation } from '@/i18n/useTranslation';
 import { useAuth } from '@/session/useAuth';
 import { useUpsellState } from '@/session/upsell';
+import { NOBODY } from '@/session/userName';
 import { analyticsService } from '@/telemetry/analyticsService';
 import type { Streak } from '@/api/endpoints/telemetry';
 import { StreakChip } from './streak/StreakChip';
@@ -57,9 +58,10 @@ export function HomeHeader({ streak, inbox }: HomeHeaderProps) {
   );
 }
 
-/** An account without an address has only the name of its device. */
+/** An account without an address has only the name of its device, and one that was a guest's may have none. */
 export function greetingName(user: User | null): string {
-  return isUnboundGuest(user) ? '' : ((user?.name ?? '').trim().split(' ', 1)[0] ?? '');
+  const name = (user?.name ?? '').trim();
+  return isUnboundGuest(user) || name === NOBODY ? '' : name.split(' ', 1)[0]!;
 }
 
 const styles = StyleSheet.create({

@@ -81,6 +81,7 @@ test.each([
   [{ id: 1, name: '  Ann Maria Lee ', email: 'ann@example.org' }, 'Ann'],
   [{ id: 1, name: 'Ann', telegramId: '7' }, 'Ann'],
   [{ id: 1, name: 'Pixel 9' }, ''],
+  [{ id: 1, name: 'Гость', telegramId: '7' }, ''],
   [null, ''],
 ])('the greeting of %j', (account, name) => {
   expect(greetingName(account)).toBe(name);
