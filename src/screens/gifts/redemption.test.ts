@@ -34,6 +34,17 @@ beforeEach(async () => {
   await storage.remove(APP_STORAGE_KEYS.pendingGiftCode);
 });
 
+test('a half-typed code is there again at the next visit, until it is cleared or another account signs in', async () => {
+  const next = () => createRedemption(exits);
+  next().enter('CRVT-2222-33');
+  expect(next().state.get().text).toBe('CRVT-2222-33');
+  next().clear();
+  expect(next().state.get().text).toBe('CRVT-');
+  next().enter('CRVT-2222-33');
+  await storage.invalidateSession();
+  expect(next().state.get().text).toBe('CRVT-');
+});
+
 test('a link shows at once what it is worth, and the gift becomes the account’s', async () => {
   await keep(CODE);
   const { redemption, gift, shown } = await openGift();

@@ -4,6 +4,7 @@ import type { ApiFailure } from '@/api/result';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { GIFTS_QUERY_KEY } from '@/queries/gifts';
 import { queryClient } from '@/queries/queryClient';
+import { unfinishedGiftCode } from '@/screens/shared/keptTexts';
 import type { AuthContextValue } from '@/session/types';
 import { createStore } from '@/tools/store';
 import { EMPTY_GIFT_CODE, normalizeGiftCode, parseGiftCodeInput } from './giftCode';
@@ -48,7 +49,7 @@ interface RedemptionExits {
 /** Takes one gift code from the field or link to the account. */
 export function createRedemption({ openAccountAccess, refreshAccount }: RedemptionExits) {
   const state = createStore<RedemptionState>({
-    text: EMPTY_GIFT_CODE,
+    text: unfinishedGiftCode.get() || EMPTY_GIFT_CODE,
     preview: null,
     daysAdded: null,
     messageKey: null,
@@ -73,6 +74,7 @@ export function createRedemption({ openAccountAccess, refreshAccount }: Redempti
   }
 
   async function succeed(daysAdded: number): Promise<void> {
+    unfinishedGiftCode.set('');
     change({ daysAdded, preview: null });
     await refreshAccount();
     await queryClient.invalidateQueries({ queryKey: GIFTS_QUERY_KEY });
@@ -95,10 +97,12 @@ export function createRedemption({ openAccountAccess, refreshAccount }: Redempti
     enter(input: string): void {
       const { formatted, hasAmbiguousCharacters } = parseGiftCodeInput(input);
       const messageKey = hasAmbiguousCharacters ? 'gifts.ambiguousCharacters' : null;
+      unfinishedGiftCode.set(formatted);
       change({ text: formatted, preview: null, messageKey });
     },
 
     clear(): void {
+      unfinishedGiftCode.set('');
       change({ text: EMPTY_GIFT_CODE, preview: null, messageKey: null });
       void forget();
     },

@@ -14,3 +14,5 @@ function keptText() {
 export const givenEmail = keptText();
 /** What a routing rule is about, until it is added. */
 export const unfinishedRule = keptText();
+/** The code of a gift, until it is redeemed. */
+export const unfinishedGiftCode = keptText();
