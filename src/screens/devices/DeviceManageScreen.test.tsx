@@ -1,4 +1,5 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react-native';
+import { Alert } from 'react-native';
 import { latestAccount } from '../../../backend/switches';
 import { apiService } from '@/api/apiService';
 import { backendForTests, signInAsOwner } from '@/api/testBackend';
@@ -54,6 +55,28 @@ test('the owner renames a device and chooses its type; what the service did not 
   const saves = backend.state.requests.filter(({ method }) => method === 'PATCH');
   expect(saves.at(-1)!.body).toEqual({ name: 'Dad', displayFormFactor: 'desktop' });
   screen.getByRole('button', { name: 'Save', disabled: true });
+});
+
+test('whoever leaves with a new name that is not saved is asked, and not when the device is deleted', async () => {
+  const alert = jest.spyOn(Alert, 'alert').mockImplementation(() => undefined);
+  const { routes } = await openAsOwner('leaving@corvath.example');
+  await openPage(/^Phone 2/);
+  await typeInto('Name', 'Dad');
+  await press('Back');
+  expect(routes()).toEqual(['Main', 'DeviceManage']);
+  const [title, , buttons] = alert.mock.lastCall!;
+  expect(title).toBe('Rename device');
+  await act(async () => buttons!.find(({ text }) => text === 'Save')!.onPress!());
+  await waitFor(() => expect(routes()).toEqual(['Main']));
+  await screen.findByText('Dad');
+
+  await openPage(/^Phone 3/);
+  await typeInto('Name', 'Mum');
+  await press('Delete device');
+  await press('Delete');
+  expect(routes()).toEqual(['Main']);
+  expect(alert).toHaveBeenCalledTimes(1);
+  alert.mockRestore();
 });
 
 test('a message opens a device by either of its ids; the one in use cannot be deleted', async () => {

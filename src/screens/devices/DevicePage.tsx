@@ -7,6 +7,7 @@ import { useTranslation } from '@/i18n/useTranslation';
 import { navigateMainTab } from '@/navigation/navigate';
 import { Pressable } from '@/platform/pressable';
 import type { TextInputRef } from '@/platform/text';
+import { useUnsavedChanges } from '@/screens/shared/useUnsavedChanges';
 import { useAuth } from '@/session/useAuth';
 import { CRButton } from '@/ui/CRButton';
 import { CRCard } from '@/ui/CRCard';
@@ -53,6 +54,12 @@ export function DevicePage({ device: opened, ownerLabel = '', isCurrentDevice }:
   const nameField = useRef<TextInputRef>(null);
   const [isAsking, setAsking] = useState(false);
   const [toast, setToast] = useState<string | null>(null);
+  // Whoever deletes the device has no use for its name.
+  useUnsavedChanges(editor.isChanged && !busy && !isAsking, {
+    title: t(editor.isRenamed ? 'deviceManage.renameDevice' : 'deviceManage.deviceType'),
+    action: t('common.save'),
+    save: editor.save,
+  });
   const obstacle = !isOnline
     ? t('common.offlineUnavailable')
     : isThisDevice
@@ -113,7 +120,7 @@ export function DevicePage({ device: opened, ownerLabel = '', isCurrentDevice }:
             autoCapitalize="sentences"
             returnKeyType="done"
             editable={canEdit && !busy}
-            onSubmitEditing={editor.save}
+            onSubmitEditing={() => void editor.save()}
           />
         ) : (
           <CRText>{t('deviceManage.editOwnerOnly')}</CRText>
@@ -147,7 +154,7 @@ export function DevicePage({ device: opened, ownerLabel = '', isCurrentDevice }:
             title={t('common.save')}
             loading={busy}
             disabled={!canEdit || !editor.isChanged}
-            onPress={editor.save}
+            onPress={() => void editor.save()}
           />
         ) : null}
         {canDeleteAnyDevice ? (

@@ -25,32 +25,47 @@ export function useDeviceEditor(original: Device, canEdit: boolean) {
   const isRenamed = wanted !== nameOf(device);
   const isRetyped = type !== typeOf(device);
 
-  const send = async () => {
+  /** Whether the device now is what the form says. */
+  const send = async (): Promise<boolean> => {
+    const refuse = (words: string) => {
+      setError(words);
+      return false;
+    };
     setError(null);
     const formFactor: FormFactor | undefined = isRetyped ? (type === 'laptop' ? 'desktop' : type) : undefined;
     const isSameSession = storage.sameSession();
     const answer = await apiService.updateDeviceName(device.id, isRenamed ? wanted : undefined, formFactor);
-    if (!isSameSession()) return;
+    if (!isSameSession()) return false;
     if (!answer.success) {
       const isNetwork = isTransportFailure(answer.error);
       const words = isNetwork ? t('deviceManage.networkErrorRetry') : deviceRefusal(answer);
-      return setError(words ?? t('deviceManage.renameFailed'));
+      return refuse(words ?? t('deviceManage.renameFailed'));
     }
     if (formFactor && answer.data.displayFormFactor !== formFactor) {
-      return setError(t('deviceManage.typeSaveFailed'));
+      return refuse(t('deviceManage.typeSaveFailed'));
     }
     setDevice(answer.data);
     setName(nameOf(answer.data));
     setType(typeOf(answer.data));
     queryClient.invalidateQueries({ queryKey: DEVICES_QUERY_KEY }).catch(() => undefined);
     triggerHaptic('selection');
+    return true;
   };
 
-  const save = () => {
-    if (!canEdit) return;
+  const save = async (): Promise<boolean> => {
+    let isSaved = false;
+    if (!canEdit) return isSaved;
     if (!wanted) setError(t('deviceManage.enterDeviceName'));
     else if (!isRenamed && !isRetyped) triggerHaptic('selection');
-    else void run(() => send().catch(() => setError(t('deviceManage.networkErrorRetry'))));
+    else {
+      await run(async () => {
+        isSaved = await send().catch(() => {
+          setError(t('deviceManage.networkErrorRetry'));
+          return false;
+        });
+      });
+    }
+    return isSaved;
   };
 
   return {
@@ -59,6 +74,7 @@ export function useDeviceEditor(original: Device, canEdit: boolean) {
     type,
     error,
     busy,
+    isRenamed,
     isChanged: isRenamed || isRetyped,
     save,
     changeName(text: string) {

@@ -32,7 +32,7 @@ import { ModeRow } from './ModeRow';
 import { createRoutingEditor, hasChanges } from './routingEditor';
 import { RuleRow } from './RuleRow';
 import { RuleSheet } from './RuleSheet';
-import { useUnsavedChanges } from './useUnsavedChanges';
+import { useUnsavedChanges } from '@/screens/shared/useUnsavedChanges';
 
 const newEditor = () =>
   createRoutingEditor({

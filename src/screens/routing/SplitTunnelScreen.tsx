@@ -14,7 +14,7 @@ import { LoadFailure } from '@/ui/LoadFailure';
 import { SearchBox } from '@/ui/SearchBox';
 import { AppRow } from './AppRow';
 import { createSplitTunnel, findApps, isChanged } from './splitTunnel';
-import { useUnsavedChanges } from './useUnsavedChanges';
+import { useUnsavedChanges } from '@/screens/shared/useUnsavedChanges';
 
 /** Which applications connect past the tunnel, from the next connect on. */
 export function SplitTunnelScreen() {
