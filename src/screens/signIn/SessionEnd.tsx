@@ -9,12 +9,13 @@ import { useSessionEnd } from './useSessionEnd';
 export function SessionEnd() {
   const { t } = useTranslation();
   const { isGuestAwaited } = useAuth();
-  const { isSessionEnded, isTunnelUp, isStopping, stop } = useSessionEnd();
-  if (!isSessionEnded && !isGuestAwaited && !isTunnelUp) return null;
+  const { isSessionEnded, isTunnelUp, isTunnelGone, isStopping, stop } = useSessionEnd();
+  if (!isSessionEnded && !isGuestAwaited && !isTunnelUp && !isTunnelGone) return null;
   return (
     <View style={styles.box}>
       {isSessionEnded ? <InlineBanner type="warning" message={t('auth.sessionEnded')} /> : null}
       {isGuestAwaited ? <InlineBanner type="warning" message={t('auth.guestAwaited')} /> : null}
+      {isTunnelGone ? <InlineBanner type="warning" message={t('home.unprotected')} /> : null}
       {isTunnelUp ? (
         <CRButton kind="soft" title={t('recovery.disconnect')} loading={isStopping} onPress={stop} />
       ) : null}

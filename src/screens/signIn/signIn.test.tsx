@@ -36,6 +36,9 @@ describe('welcome', () => {
     await screen.findByText(/signed out by the service/);
     await press('Disconnect VPN');
     expect(disconnect).toHaveBeenCalled();
+    jest.mocked(vpn.useVpnSession).mockReturnValue({ isConnected: false } as never);
+    act(() => session.set({ trialDaysLeft: 1 }));
+    screen.getByText('Not protected');
     jest.restoreAllMocks();
   });
 

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { useAuth } from '@/session/useAuth';
 import { useOneAtATime } from '@/ui/useOneAtATime';
 import { useVpnSession } from '@/vpn/useVpn';
@@ -7,9 +8,14 @@ export function useSessionEnd() {
   const { isSessionEnded } = useAuth();
   const { isConnected, isDisconnecting, disconnect } = useVpnSession();
   const { busy, run } = useOneAtATime();
+  const isTunnelUp = isConnected || isDisconnecting;
+  const [wasTunnelUp, setWasTunnelUp] = useState(false);
+  if (isTunnelUp && !wasTunnelUp) setWasTunnelUp(true);
   return {
     isSessionEnded,
-    isTunnelUp: isConnected || isDisconnecting,
+    isTunnelUp,
+    /** It has stopped under the user's eyes, perhaps by itself: without a session it may not go on for long. */
+    isTunnelGone: wasTunnelUp && !isTunnelUp,
     isStopping: busy || isDisconnecting,
     // A stop that failed leaves the button, for another press.
     stop: () => void run(() => disconnect().catch(() => undefined)),
