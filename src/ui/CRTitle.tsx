@@ -30,7 +30,14 @@ export function CRTitle({ children, size = 'md', style, numberOfLines, heading }
 }
 
 const styles = StyleSheet.create({
-  title: { fontWeight: '700', letterSpacing: 0, fontFamily: Fonts.displayBold },
+  title: {
+    fontWeight: '700',
+    letterSpacing: 0,
+    fontFamily: Fonts.displayBold,
+    // Hindi and Arabic letters reach over the line, where a phone would cut them.
+    paddingVertical: 3,
+    marginVertical: -3,
+  },
   sm: { fontSize: 20, lineHeight: 25, fontFamily: Fonts.body },
   md: { fontSize: 26, lineHeight: 31 },
   lg: { fontSize: 34, lineHeight: 39 },

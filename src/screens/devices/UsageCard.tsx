@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
+import { LeftToRight } from '@/platform/layoutDirection';
 import { Text } from '@/platform/text';
 import { CRCard } from '@/ui/CRCard';
 import { CRText } from '@/ui/CRText';
@@ -26,12 +27,12 @@ export function UsageCard({ used, limit, children }: UsageCardProps) {
         <CRText tone="primary" strong style={styles.label}>
           {t('devices.slotsUsed')}
         </CRText>
-        <View style={styles.count}>
+        <LeftToRight style={styles.count}>
           <Text maxFontSizeMultiplier={FONT_SCALE.display} style={[styles.used, { color: ink }]}>
             {used ?? '—'}
           </Text>
           {limit === null ? null : <CRText>{t('devices.slotLimit', { limit })}</CRText>}
-        </View>
+        </LeftToRight>
       </View>
       {limit ? (
         <View aria-hidden style={[styles.bar, { backgroundColor: sunken }]}>
