@@ -10,6 +10,7 @@ import { showAlert } from '@/platform/alerts';
 import { onReturn } from '@/platform/appState/onReturn';
 import { useAuth } from '@/session/useAuth';
 import { syncBackgroundSubscriptionToCache } from '@/vpn/backgroundSubscription';
+import { setSlotChecker } from '@/vpn/deviceSlot';
 import { setAccountReader } from '@/vpn/gates';
 import { prefetchRuleSets } from '@/vpn/nativeBridge';
 import { registerVpnNativeStatusBridge } from '@/vpn/nativeStatusBridge';
@@ -27,7 +28,7 @@ const RETURN_PERIOD_MS = 5000;
 
 /** Keeps the connection and the subscription in step with what happened outside of the application. */
 export function VpnNativeBridge() {
-  const { isAuthenticated, refreshSubscription } = useAuth();
+  const { isAuthenticated, refreshSubscription, ensureDeviceSlot } = useAuth();
   useEffect(() => {
     const stopFollowing = registerVpnNativeStatusBridge();
     const prefetch = afterInteractions(() => void prefetchRuleSets(), PREFETCH_DELAY_MS);
@@ -37,6 +38,7 @@ export function VpnNativeBridge() {
     };
   }, []);
   useEffect(() => setAccountReader(() => refreshSubscription({ force: true })), [refreshSubscription]);
+  useEffect(() => setSlotChecker(() => ensureDeviceSlot()), [ensureDeviceSlot]);
   useEffect(
     () => refreshOnReturn(isAuthenticated, refreshSubscription),
     [isAuthenticated, refreshSubscription],

@@ -8,7 +8,7 @@ import { VPN_ACCESS_VALID_UNTIL_KEY, VPN_SUBSCRIPTION_ACCESS_KEY } from '@/core/
 import { simulated } from '@/platform/testing';
 import { subscribeVpnStatus } from '@/platform/vpnModule';
 import { DefaultVPNConnector } from './connector';
-import { setDeviceSlotBlocked } from './deviceSlot';
+import { setDeviceSlotBlocked, setSlotChecker } from './deviceSlot';
 import { isVpnConsentRequested, resolveAndroidVpnConsent, setAccountReader } from './gates';
 import { DEFAULT_RETRY_CONFIG, timeoutsForPlatform } from './rules';
 import { VPNError, type VPNSnapshot } from './types';
@@ -140,6 +140,13 @@ describe('connecting', () => {
     expect(await machine.connect(berlin)).toBe(false);
     expect(states).toEqual(['idle']);
     expect(fetchConfig).not.toHaveBeenCalled();
+  });
+
+  it('looks for a slot again before it refuses for want of one', async () => {
+    setDeviceSlotBlocked(true);
+    setSlotChecker(async () => setDeviceSlotBlocked(false));
+    await connected();
+    setSlotChecker(async () => undefined);
   });
 
   it('refuses when the user declines the consent', async () => {

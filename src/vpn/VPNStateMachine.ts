@@ -12,7 +12,7 @@ import { isWithinLast } from '@/tools/dates';
 import { withTimeout } from '@/tools/withTimeout';
 import type { NativeTunnelStatus, VPNStatusEvent } from '@/platform/vpnModule';
 import { resolveConnectFailureMessage } from './connector';
-import { isDeviceSlotBlocked } from './deviceSlot';
+import { isDeviceSlotBlocked, isSlotStillMissing } from './deviceSlot';
 import {
   accessNotActiveError,
   cancelledError,
@@ -182,7 +182,7 @@ export class VPNStateMachine {
 
     this._shouldStayConnected = true;
     if ((await confirmVpnAccess()) !== 'allowed') return refuse();
-    if (isDeviceSlotBlocked()) return refuse();
+    if (isDeviceSlotBlocked() && (await isSlotStillMissing())) return refuse();
     if (!this._shouldStayConnected) return true;
     if (!(await requestAndroidVpnConsent())) return refuse();
     if (superseded()) return false;

@@ -93,6 +93,19 @@ export function setDeviceSlotBlocked(blocked: boolean): void {
   isBlocked = blocked;
 }
 
+let checkSlot: () => Promise<unknown> = async () => undefined;
+
+/** The session gives its way to look for a slot anew. */
+export function setSlotChecker(check: () => Promise<unknown>): void {
+  checkSlot = check;
+}
+
+/** For a connect that is about to be refused: another device may have left the account since. */
+export async function isSlotStillMissing(): Promise<boolean> {
+  await checkSlot().catch(() => undefined);
+  return isBlocked;
+}
+
 const limitReports = createEmitter<unknown>();
 
 /** Lets the session know of a limit that a connect ran into. */
