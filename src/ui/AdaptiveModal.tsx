@@ -185,7 +185,8 @@ function SheetHeader({ dismissible, drag, requestClose }: SheetHeaderProps) {
     },
     onRelease: ({ dy, vy }) => {
       if (dismissible && (dy > 55 || (dy > 22 && vy > 0.7))) requestClose();
-      else springBack(drag);
+      // The owner may ask before it closes.
+      springBack(drag);
     },
     onTerminate: () => drag.setValue(0),
   });

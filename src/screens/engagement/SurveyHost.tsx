@@ -2,7 +2,8 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
 import { createSurveyRun, mayGoOn, type SurveyOutcome } from '@/messaging/engagement/surveyRun';
-import { nextStepIndex, type Survey } from '@/messaging/engagement/surveys';
+import { isAnswered, nextStepIndex, type Survey } from '@/messaging/engagement/surveys';
+import { showAlert } from '@/platform/alerts';
 import { useStore } from '@/tools/store';
 import { AdaptiveModal } from '@/ui/AdaptiveModal';
 import { CRButton } from '@/ui/CRButton';
@@ -35,6 +36,16 @@ function SurveySheet({ survey, onFinished }: SurveyHostProps) {
   const isLast = nextStepIndex(steps, position, chosen.get(step.id)) >= steps.length;
   const { dismissible } = survey.display;
   const title = step.title.trim().replace(/:$/, '');
+  const hasUnsentText = step.type === 'free_text' && isAnswered(answers.get(step.id));
+  /** A touch beside the sheet must not cost the user what they have typed. */
+  const closeOrAsk = () => {
+    if (!hasUnsentText) return run.close();
+    showAlert(t('survey.finish'), undefined, [
+      { text: t('common.cancel'), style: 'cancel' },
+      { text: t('common.no'), style: 'destructive', onPress: run.close },
+      { text: t('common.yes'), onPress: () => void run.goOn() },
+    ]);
+  };
 
   return (
     <AdaptiveModal
@@ -44,7 +55,7 @@ function SurveySheet({ survey, onFinished }: SurveyHostProps) {
       keyboardAware={step.type === 'free_text'}
       scrollable
       accessibilityLabel={title}
-      onClose={run.close}
+      onClose={closeOrAsk}
       footer={
         <View style={styles.buttons}>
           <CRButton

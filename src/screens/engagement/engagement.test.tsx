@@ -1,4 +1,5 @@
 import { act, fireEvent, render, screen, userEvent } from '@testing-library/react-native';
+import { Alert } from 'react-native';
 import { apiService } from '@/api/apiService';
 import { getInAppSurface, setInAppMessages } from '@/messaging/engagement/surfaces';
 import { normalizeSurvey } from '@/messaging/engagement/surveys';
@@ -105,4 +106,29 @@ test('an option that ends the survey says so on the button', async () => {
   ]);
   expect(onFinished).toHaveBeenCalledWith({ completed: true, positive: false });
   expect(events).toEqual(['stay shown', 'stay completed']);
+});
+
+test('a survey that is closed over a typed text asks what becomes of it', async () => {
+  const alert = jest.spyOn(Alert, 'alert').mockImplementation(() => undefined);
+  const survey = normalizeSurvey({
+    key: 'wish',
+    schema: { steps: [{ id: 'a', title: 'What is missing?', type: 'free_text' }] },
+  })!;
+  const onFinished = jest.fn();
+  const { unmount } = render(<SurveyHost survey={survey} onFinished={jest.fn()} />, {
+    wrapper: ThemeProvider,
+  });
+  await user.press(screen.getByRole('button', { name: 'Close' }));
+  expect(alert).not.toHaveBeenCalled();
+  unmount();
+
+  render(<SurveyHost survey={survey} onFinished={onFinished} />, { wrapper: ThemeProvider });
+  fireEvent.changeText(screen.getByPlaceholderText(/./), 'A map');
+  await user.press(screen.getByRole('button', { name: 'Close' }));
+  expect(onFinished).not.toHaveBeenCalled();
+  await act(async () => alert.mock.lastCall![2]!.at(-1)!.onPress!());
+  expect(jest.mocked(apiService.postSurveyResponse).mock.calls).toMatchObject([
+    ['wish', { answer: { value: 'A map' } }],
+  ]);
+  expect(onFinished).toHaveBeenCalledWith({ completed: true, positive: false });
 });
