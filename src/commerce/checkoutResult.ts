@@ -11,7 +11,7 @@ interface PaidResult {
 }
 
 /** `code` is for `paymentErrorKey`, `reason` for whoever looks for the cause. */
-export interface CheckoutFailure {
+interface CheckoutFailure {
   ok: false;
   code: string;
   reason: string;

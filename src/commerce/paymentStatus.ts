@@ -27,7 +27,7 @@ export interface PaymentPollOptions {
   onOpen?: () => void;
 }
 
-export type PaymentOutcome = 'succeeded' | 'canceled' | 'pending';
+type PaymentOutcome = 'succeeded' | 'canceled' | 'pending';
 
 /** Asks how a payment went, and settles it when that is final. Fails when its account isn't there any more. */
 export async function pollPaymentStatus(
