@@ -58,7 +58,10 @@ export function DevicePage({ device: opened, ownerLabel = '', isCurrentDevice }:
   useUnsavedChanges(editor.isChanged && !busy && !isAsking, {
     title: t(editor.isRenamed ? 'deviceManage.renameDevice' : 'deviceManage.deviceType'),
     action: t('common.save'),
-    save: editor.save,
+    save() {
+      if (!isOnline) setToast(t('common.offlineUnavailable'));
+      return editor.save();
+    },
   });
   const obstacle = !isOnline
     ? t('common.offlineUnavailable')
