@@ -48,8 +48,11 @@ test('a guest signs in with a code by e-mail, and the account is still there wit
   await codeField(page).fill('111111');
   await press(page, 'Sign in');
   await shows(page, 'The code is wrong or has expired.');
-  // The wrong one needn't be taken out digit by digit.
-  await codeField(page).click();
+  // The wrong one needn't be taken out digit by digit: the field has the focus again, with all of it selected.
+  await page.waitForFunction(() => {
+    const field = document.activeElement as HTMLInputElement;
+    return field.inputMode === 'numeric' && field.selectionStart === 0 && field.selectionEnd === 6;
+  });
   await page.keyboard.type(stage.backend.state.control.emailCode);
   await press(page, 'Sign in');
   await shows(page, 'Hi, ann');
