@@ -1,3 +1,4 @@
+import { fetchIsOnline } from '@/core/reachability';
 import { delay } from '@/tools/withTimeout';
 import { DefaultConfigFetcher, registerThroughTunnel } from './configFetcher';
 import { DefaultVPNConnector } from './connector';
@@ -25,7 +26,10 @@ export function isVpnBusy(): boolean {
 
 const TRIES_LIMIT_S = 30;
 
-/** The connection itself repeats an attempt that failed, and may come about after all. */
+/** The connection itself repeats an attempt that failed, and may come about after all; without a network it only waits. */
 export async function ownTriesOver(): Promise<void> {
-  for (let waited = 0; waited < TRIES_LIMIT_S && isVpnBusy(); waited += 1) await delay(1000);
+  for (let waited = 0; waited < TRIES_LIMIT_S && isVpnBusy(); waited += 1) {
+    await delay(1000);
+    if (!(await fetchIsOnline())) return;
+  }
 }
