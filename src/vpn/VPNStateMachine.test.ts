@@ -354,7 +354,8 @@ describe('a tunnel that drops', () => {
       expect(fetchConfig).toHaveBeenCalledTimes(index + 1);
     }
     expect(machine.getSnapshot()).toMatchObject({ state: 'error', reconnectScheduledAt: null });
-    expect(context().error).toMatchObject({ code: 'CONFIG_FETCH_FAILED', message: 'no network' });
+    const message = "Couldn't connect. Please try again.";
+    expect(context().error).toMatchObject({ code: 'CONFIG_FETCH_FAILED', message });
     await pass(60_000);
     expect(fetchConfig).toHaveBeenCalledTimes(3);
   });

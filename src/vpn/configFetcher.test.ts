@@ -148,7 +148,11 @@ describe('the server URI', () => {
 
   it('is refused when it is broken, and then not kept', async () => {
     getVlessConfig.mockResolvedValue({ success: true, data: 'vless://broken' });
-    await expect(fetch()).rejects.toMatchObject({ code: 'UNSUPPORTED_PROTOCOL', retryable: false });
+    await expect(fetch()).rejects.toMatchObject({
+      code: 'UNSUPPORTED_PROTOCOL',
+      message: expect.stringContaining('(Berlin)'),
+      retryable: false,
+    });
     getVlessConfig.mockResolvedValue({ success: true, data: uri('repaired') });
     expect(await fetch()).toBe(uri('repaired'));
 

@@ -2,6 +2,7 @@ import { apiService } from '@/api/apiService';
 import { isProtocolSupportedByMobileEngine, protocolSupportErrorMessage } from '@/servers/protocols';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { parseLocationsFromSubscription } from '@/servers/subscriptionLink';
+import { appLog } from '@/core/appLog';
 import { getDeviceId } from '@/core/identity';
 import { fetchIsOnline } from '@/core/reachability';
 import type { Location } from '@/core/records';
@@ -52,8 +53,13 @@ async function knownServer(locationId: string, signal: AbortSignal): Promise<Kno
 
 /** Raises when the engine can't run the URI. */
 function check(uri: string, location: Location | null): void {
-  const reason = validateVlessUriShape(uri);
-  if (reason) throw vpnError('UNSUPPORTED_PROTOCOL', 'malformedConfig', { retryable: false, reason });
+  const fault = validateVlessUriShape(uri);
+  if (fault) {
+    appLog.warn('vpn', `malformed config: ${fault}`);
+    // The fault is told in technical English; where it lies is clear in every language.
+    const reason = location?.name || i18n.t('vpnErrors.thisLocation');
+    throw vpnError('UNSUPPORTED_PROTOCOL', 'malformedConfig', { retryable: false, reason });
+  }
   if (!isProtocolSupportedByMobileEngine(uri).supported) {
     throw new VPNError('UNSUPPORTED_PROTOCOL', protocolSupportErrorMessage(uri, location?.name), false);
   }

@@ -1,3 +1,4 @@
+import { appLog } from '@/core/appLog';
 import { i18n } from '@/i18n/i18n';
 import { VPNError, type DisconnectCause, type VPNErrorCode } from './types';
 
@@ -14,11 +15,14 @@ export function cancelledError(): VPNError {
   return vpnError('CANCELLED', 'cancelled', { retryable: false });
 }
 
+/** What an unexpected error says of itself is for the log, not for the user. */
 export function normalizeVpnError(raised: unknown, fallback: VPNErrorCode): VPNError {
   if (raised instanceof VPNError) return raised;
-  if (raised instanceof Error) return new VPNError(fallback, raised.message);
-  const text = String(raised ?? '');
-  return text ? new VPNError(fallback, text) : vpnError(fallback, 'unknown');
+  appLog.warn('vpn', `${fallback}: ${String(raised)}`);
+  return vpnError(
+    fallback,
+    fallback === 'DISCONNECTION_FAILED' ? 'disconnectionTimeout' : 'connectionFailed',
+  );
 }
 
 const CAUSES: ReadonlyMap<string, DisconnectCause> = new Map([

@@ -36,13 +36,13 @@ test('exclusions that can not be read offer another try, never a choice that wou
   expect(screen.getByRole('checkbox', { name: 'Maps' })).toBeChecked();
 });
 
-test('a refused save says why and keeps the choice', async () => {
+test('a refused save says so without technical words and keeps the choice', async () => {
   const alert = jest.spyOn(Alert, 'alert').mockImplementation(() => undefined);
   const { route } = await open();
   await user.press(screen.getByRole('checkbox', { name: 'Taxi' }));
-  simulated.vpn.controls.failNext('setSplitTunnelApps', new Error('Storage is full'));
+  simulated.vpn.controls.failNext('setSplitTunnelApps', new Error('ENOSPC'));
   await save();
-  expect(alert.mock.calls[0]!.slice(0, 2)).toEqual(["Couldn't save", 'Storage is full']);
+  expect(alert.mock.calls[0]!.slice(0, 2)).toEqual(["Couldn't save", 'Please try again.']);
   expect(route()?.name).toBe('SplitTunnel');
   expect(screen.getByRole('checkbox', { name: 'Taxi' })).toBeChecked();
   await save();

@@ -28,7 +28,7 @@ export function SplitTunnelScreen() {
 
   const save = async () => {
     const problem = await choice.save();
-    if (problem) showAlert(t('splitTunnel.saveFailedTitle'), problem.message || t(problem.key));
+    if (problem) showAlert(t('splitTunnel.saveFailedTitle'), t(problem));
     return !problem;
   };
   const saveAndClose = async () => {

@@ -16,12 +16,6 @@ interface SplitTunnel {
   isSaving: boolean;
 }
 
-/** Why nothing was saved: the native side's own words, or else the text under the key. */
-interface SaveProblem {
-  message?: string;
-  key: string;
-}
-
 type NativeLists = Pick<VPNModule, 'getInstalledApps' | 'getSplitTunnelApps' | 'setSplitTunnelApps'>;
 
 /** The choice of the applications that connect past the tunnel. */
@@ -56,18 +50,18 @@ export function createSplitTunnel(native: NativeLists | undefined) {
     set({ excluded });
   }
 
-  /** Null when all is saved. */
-  async function save(): Promise<SaveProblem | null> {
+  /** The key of the text that says why nothing was saved; null when all is. */
+  async function save(): Promise<string | null> {
     const { excluded, isSaving } = store.get();
     if (isSaving) return null;
-    if (!native?.setSplitTunnelApps) return { key: 'splitTunnel.unsupported' };
+    if (!native?.setSplitTunnelApps) return 'splitTunnel.unsupported';
     set({ isSaving: true });
     try {
       await native.setSplitTunnelApps([...excluded]);
       set({ saved: excluded });
       return null;
-    } catch (error) {
-      return { message: error instanceof Error ? error.message : '', key: 'splitTunnel.saveFailedBody' };
+    } catch {
+      return 'splitTunnel.saveFailedBody';
     } finally {
       set({ isSaving: false });
     }
