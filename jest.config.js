@@ -17,6 +17,8 @@ module.exports = {
   testMatch: ['**/*.test.ts', '**/*.test.tsx'],
   // The first test of a file loads its modules, which takes long while all cores are busy.
   testTimeout: 60_000,
+  // The application's own timers, such as the connection's, would keep the command waiting for ever.
+  forceExit: true,
   testPathIgnorePatterns: ['/node_modules/', '/dist/', '/e2e/'],
   transformIgnorePatterns: preset.transformIgnorePatterns.map((pattern, index) =>
     index === 0 ? pattern.replace('(?!(', `(?!(${ALSO_TRANSPILED.join('|')}|`) : pattern,
