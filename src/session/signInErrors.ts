@@ -56,8 +56,8 @@ export function refusalText(answer: ApiFailure, keyWithoutText: string, t: (key:
  * failed exchange names paths and status codes, which is no text for a user.
  */
 export function wordsOfService({ error, httpStatus }: ApiFailure): string | null {
-  // Without a status the text is the client's own, for the log; and the service writes in one language.
-  const isReadable = getI18nLanguage() === 'ru' || !/[а-яё]/i.test(error ?? '');
-  const isForUsers = httpStatus !== undefined && isReadable && httpStatusFromError(error) === null;
-  return isForUsers ? error || null : null;
+  // Without a status the text is the client's own, for the log. The service writes to users in Russian alone:
+  // anything else is a code, or comes from something in between.
+  const isForUsers = httpStatus !== undefined && getI18nLanguage() === 'ru' && /[а-яё]/i.test(error ?? '');
+  return isForUsers ? error! : null;
 }

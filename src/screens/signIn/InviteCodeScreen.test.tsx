@@ -38,7 +38,7 @@ test.each([
   [{ code: 'invite_rate_limited' }, 'Too many attempts. Try again later.', 'INVITE_CODE_REJECTED'],
   [{ code: 'invite_owner_inactive' }, "The owner's subscription has ended.", 'INVITE_CODE_REJECTED'],
   [{ code: 'device_limit_exceeded' }, 'Device limit reached', 'INVITE_CODE_REJECTED'],
-  [{ code: 'constructor', error: 'Not today' }, 'Not today', 'INVITE_CODE_REJECTED'],
+  [{ code: 'constructor', error: 'owner_locked' }, 'Could not accept code', 'INVITE_CODE_REJECTED'],
   [{ status: 502, body: 'Bad gateway', times: 2 }, 'Could not accept code', 'INVITE_CODE_REJECTED'],
   [{ loseAnswer: true, times: 2 }, "Couldn't reach the service.", 'INVITE_CODE_REJECTED'],
 ])('a refusal %j is told, and the code stays', async (refusal, message, errorCode) => {
