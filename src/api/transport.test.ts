@@ -138,9 +138,13 @@ describe('an answer of 401', () => {
     expect(await storage.getRefreshToken()).toBe('r1');
   });
 
-  test('without a refresh token wipes the tokens and tells the session', async () => {
+  test('without a refresh token wipes the tokens and tells the session, if it is the service that refuses', async () => {
     await storage.clearAuth();
     await storage.setAuthToken('old');
+    const proxy = await backends(() => ({ status: 401, body: '<h1>Sign in to the hotel</h1>' }));
+    expect(await statusOf(proxy.client.get('/a/'))).toBe(401);
+    expect(await storage.getAuthToken()).toBe('old');
+
     const { client } = await backends(expiring({}));
     expect(await statusOf(client.get('/a/'))).toBe(401);
     expect(await storage.getAuthToken()).toBeNull();

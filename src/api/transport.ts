@@ -227,6 +227,7 @@ export class Transport {
     }
     if (refreshToken === undefined) throw failure;
     if (!refreshToken) {
+      if (!isServiceRefusal(failure)) throw failure;
       await storage.clearAuth();
       requireEpoch(epoch);
       callUnobserved(sessionHandlers.authErrorHandler);

@@ -12,7 +12,6 @@ import { isWithinLast } from '@/tools/dates';
 import { removeEach, writeFlag } from './flags';
 import { resolveGuestUi } from './roles';
 import type { Session } from './session';
-import { httpStatusFromError } from './signInErrors';
 import { SIGNED_OUT } from './state';
 import type { SessionActions } from './types';
 
@@ -39,7 +38,6 @@ export interface AccountOperations extends Pick<
   cancelMeRefresh(): void;
   refreshRoleFromMe(): Promise<void>;
   syncVlessConfigs(): Promise<void>;
-  isSessionRejected(errorText: string | undefined, carriedToken: string | null): Promise<boolean>;
   /** Takes the id as the one that is already stored. */
   rememberDeviceId(id: string): void;
   /** What is remembered about the account beside the state; for every change of account. */
@@ -192,17 +190,6 @@ export function accountOperations(session: Session): AccountOperations {
     async syncVlessConfigs() {
       // The stored servers serve on; the catalogue refreshes itself again later.
       await services.catalogue.syncFromRemote().catch(() => undefined);
-    },
-
-    async isSessionRejected(errorText, carriedToken) {
-      // Without a status there was no answer: being offline is no reason to log out.
-      if (httpStatusFromError(errorText) !== 401) return false;
-      try {
-        const [token, refreshToken] = await Promise.all([storage.getAuthToken(), storage.getRefreshToken()]);
-        return Boolean(carriedToken) && carriedToken === token && !refreshToken;
-      } catch {
-        return false; // tokens that can't be read may be as good as before
-      }
     },
 
     async setCurrentDeviceIdLocal(id) {

@@ -36,13 +36,12 @@ export interface Revalidation {
   loadUserData(): Promise<void>;
 }
 
-/** A restored session keeps being shown unless the backend rejects it. */
+/** A restored session keeps being shown until the backend client learns that the service has ended it. */
 export function revalidation(session: Session): Revalidation {
   const { services, store } = session;
 
   async function askAboutGuest(same: () => boolean): Promise<void> {
     if (!(await fetchIsOnline())) return keepGuest(same, 'unknown');
-    const token = await storage.getAuthToken();
     const answer = await session.readMe();
     if (!same()) return;
     if (answer.success) {
@@ -50,9 +49,7 @@ export function revalidation(session: Session): Revalidation {
       if (access.hasAccess && same()) session.scheduleMeRefresh();
       return;
     }
-    const rejected = await session.isSessionRejected(answer.error, token);
-    if (!same()) return;
-    await (rejected ? session.logout() : keepGuest(same, 'unknown'));
+    await keepGuest(same, 'unknown');
   }
 
   async function keepGuest(same: () => boolean, fallbackRole: SessionRole): Promise<void> {
@@ -78,14 +75,8 @@ export function revalidation(session: Session): Revalidation {
   async function askAboutAccount(same: () => boolean): Promise<void> {
     if (!(await fetchIsOnline())) return keepAccount(same);
     const epoch = storage.getSessionEpoch();
-    const token = await storage.getAuthToken();
     const [user, link] = await Promise.all([services.api.getUser(), services.api.getSubscriptionQuickLink()]);
-    for (const answer of [link, user]) {
-      const rejected = !answer.success && (await session.isSessionRejected(answer.error, token));
-      if (!same()) return;
-      if (rejected) return session.logout();
-    }
-
+    if (!same()) return;
     const snapshot = await loadOfflineSession();
     if (!same()) return;
     const account = user.success ? user.data : snapshot?.user;
@@ -112,7 +103,7 @@ export function revalidation(session: Session): Revalidation {
       }
       await session.refreshRoleFromMe();
       // The next reading of the account tries again.
-      readAccountSoon(same, token).catch(() => undefined);
+      readAccountSoon(same).catch(() => undefined);
     } else {
       await session.restoreSessionFromOfflineCache();
       readRole();
@@ -123,13 +114,11 @@ export function revalidation(session: Session): Revalidation {
     session.scheduleMeRefresh();
   }
 
-  async function readAccountSoon(same: () => boolean, token: string | null): Promise<void> {
+  async function readAccountSoon(same: () => boolean): Promise<void> {
     await delay(QUICK_LINK_FOLLOW_UP_MS);
     if (!same()) return;
     const answer = await services.api.getMobileMe();
-    if (!same()) return;
-    if (answer.success) await session.applyMobileMeByUser(answer.data);
-    else if ((await session.isSessionRejected(answer.error, token)) && same()) await session.logout();
+    if (answer.success && same()) await session.applyMobileMeByUser(answer.data);
   }
 
   async function keepAccount(same: () => boolean): Promise<void> {

@@ -579,10 +579,10 @@ describe('start', () => {
   });
 
   test.each([
-    ['a server fault', 'Request failed with status code 503 (/me/)', true],
-    ['a lost connection', 'Network Error (/me/)', true],
-    ['a rejected token', 'Request failed with status code 401 (/me/)', false],
-  ])('%s while the account is asked about: still signed in = %s', async (_name, error, staysSignedIn) => {
+    ['a server fault', 'Request failed with status code 503 (/me/)'],
+    ['a lost connection', 'Network Error (/me/)'],
+    ['a 401 of something in between', 'Request failed with status code 401 (/me/)'],
+  ])('%s while the account is asked about ends no session', async (_name, error) => {
     await storeSession();
     const token = jwt();
     await storage.clearAuth();
@@ -594,8 +594,8 @@ describe('start', () => {
     api.getSubscriptionQuickLink.mockResolvedValue(failure);
     start(session);
     await settle(100);
-    expect(session.getValue().isAuthenticated).toBe(staysSignedIn);
-    expect(await storage.getAuthToken()).toBe(staysSignedIn ? token : null);
+    expect(session.getValue().isAuthenticated).toBe(true);
+    expect(await storage.getAuthToken()).toBe(token);
   });
 
   test('a token refresh that is refused while the account is asked about ends signed out', async () => {
