@@ -179,6 +179,8 @@ export function accountOperations(session: Session): AccountOperations {
     },
 
     async refreshRoleFromMe() {
+      // The home tab asks at a start too, and may have its answer by now: it told the role.
+      if (appliedAtEpoch === storage.getSessionEpoch()) return;
       const same = session.sameAccount();
       const answer = await session.readMe();
       if (!answer.success || !same()) return;

@@ -267,18 +267,25 @@ describe('entering a session', () => {
   });
 });
 
-test('the account is asked for once at a start, whoever needs it', async () => {
-  await storeSession({ '@corvath:guest_mode': 'true', '@corvath:user_role': 'guest' });
+test.each([
+  ['a guest', { '@corvath:guest_mode': 'true', '@corvath:user_role': 'guest' }],
+  ['an owner', {}],
+])('%s is asked about once at a start, whoever needs it', async (_who, stored) => {
+  await storeSession(stored);
   const { session, api } = testSession();
-  api.getMobileMe.mockImplementation(async () => {
-    await new Promise((resolve) => setTimeout(resolve, 200));
-    return me();
-  });
+  const after = async <T>(ms: number, answer: T) => {
+    await new Promise((resolve) => setTimeout(resolve, ms));
+    return answer;
+  };
+  api.getMobileMe.mockImplementation(() => after(200, me()));
+  api.getUser.mockImplementation(() => after(280, { success: true, data: BOB }));
+  api.getSubscriptionQuickLink.mockImplementation(() => after(280, { success: true, data: {} } as never));
   start(session);
   await settle(50);
   void session.refreshSubscription();
-  await settle(300);
+  await settle(600);
   expect(api.getMobileMe).toHaveBeenCalledTimes(1);
+  expect(session.getValue().userRole).toBe('owner');
 });
 
 describe('logout', () => {
