@@ -112,6 +112,7 @@ const paid = { id: '1', status: 'paid', isActive: true } as Subscription;
 test.each([
   ['a bound account', { user: { id: 1, email: 'ann@example.org' } }],
   ['a guest who has paid', { user: { id: 1 }, subscription: paid }],
+  ['an account that the device has not read yet', {}],
 ])('a link that nobody asked for here replaces %s only after a question', async (who, account) => {
   const { showAlert } = jest.mocked(alerts);
   showAlert.mockClear();

@@ -151,7 +151,8 @@ async function askBeforeReplacing(enter: () => void): Promise<void> {
     storage.getAuthToken().catch(() => 'unreadable'),
     loadOfflineSession(),
   ]);
-  const hasNothingToLose = !token || (isUnboundGuest(account?.user) && !paidUntil(account?.subscription));
+  const isFreeGuest = account?.user && isUnboundGuest(account.user) && !paidUntil(account.subscription);
+  const hasNothingToLose = !token || isFreeGuest;
   if (hasNothingToLose || (await isSignInRequested())) return enter();
   showAlert(i18n.t('auth.otherAccountTitle'), i18n.t('auth.otherAccountMessage'), [
     { text: i18n.t('common.cancel'), style: 'cancel' },
