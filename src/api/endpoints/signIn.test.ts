@@ -132,4 +132,14 @@ describe('sign-in', () => {
     expect((await service.convertAppUser('t')).data?.role).toBe('guest');
     expect(await storage.getAuthToken()).toBe(token);
   });
+
+  test('a conversion that leads to another account is known as unfinished until that account is entered', async () => {
+    await signInAsGuest();
+    const data = { accessToken: 'a', refreshToken: 'r', user: { id: 9 } };
+    failNext({ path: '/app-user/convert/', body: { success: true, data } });
+    await service.convertAppUser('t');
+    expect([await storage.getAuthToken(), await storage.getRefreshToken()]).toEqual(['a', 'r']);
+    expect(await storage.getString('@corvath:unfinished_sign_in')).toBe('true');
+    await storage.clearAll();
+  });
 });

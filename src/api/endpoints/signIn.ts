@@ -6,7 +6,6 @@ import { api } from '@/api/transport';
 import { getDeviceId, getDeviceName, getDeviceType } from '@/core/identity';
 import type { BackendSession, SessionRole, User } from '@/core/records';
 import { noteSignInRequest } from '@/core/signInRequest';
-import { storage } from '@/core/storage';
 import { normalizeSubscription } from '@/core/subscriptionRecord';
 
 import { explainedOf, resultOf } from './envelope';
@@ -56,9 +55,8 @@ export function convertAppUser(telegramToken: string): Promise<ApiResult<SignInA
   return resultOf(
     api.post('/app-user/convert/', { telegram_token: telegramToken }, { timeout: 30_000 }),
     async (answer) => {
-      const accessToken = typeof answer.accessToken === 'string' ? answer.accessToken.trim() : '';
-      if (accessToken) await storage.setAuthToken(accessToken);
-      return { ...answer, role: roleOf(answer) };
+      await persistMobileSessionTokens(answer);
+      return { ...answer, ...refreshTokenOf(answer), role: roleOf(answer) };
     },
   );
 }
