@@ -145,12 +145,8 @@ export class Transport {
     const tokens: RefreshedTokens = { accessToken: String(accessToken) };
     if (refreshToken) tokens.refreshToken = String(refreshToken);
     if (tokens.refreshToken) {
-      // First, and with a second try: the old one is spent, while a lost access token is only renewed once more.
-      const keep = () => storage.setRefreshToken(tokens.refreshToken!);
-      await keep().catch(() => {
-        requireEpoch(epoch);
-        return keep();
-      });
+      // First: the old one is spent, while a lost access token is only renewed once more.
+      await storage.setRefreshToken(tokens.refreshToken);
       // A logout meanwhile must not leave the old account's access token behind.
       requireEpoch(epoch);
     }

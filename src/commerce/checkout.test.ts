@@ -79,6 +79,7 @@ test('nothing is sent while the journal cannot be read or written', async () => 
   expect(codeOf(await createYooKassaCheckout(ORDER))).toBe('JOURNAL_UNREADABLE');
   simulated.keychain.entries.delete(service);
   simulated.keychain.controls.failNext('setGenericPassword');
+  simulated.keychain.controls.failNext('setGenericPassword');
   await expect(createYooKassaCheckout(ORDER)).rejects.toThrow('setGenericPassword failed');
   expect(shop.payments()).toHaveLength(1);
 });

@@ -62,12 +62,20 @@ function createEntry(
   legacyKey?: string,
   read: (service: string) => Promise<string | null> = readSecret,
 ): SecureValueStore {
+  let changes = 0;
+
   async function removeLegacy(): Promise<void> {
     if (legacyKey) await keyValueStore.removeItem(legacyKey);
   }
 
   async function set(value: string): Promise<void> {
-    await keychain.setGenericPassword(account, value, { service });
+    const change = ++changes;
+    const write = () => keychain.setGenericPassword(account, value, { service });
+    await write().catch((error) => {
+      // A busy keychain refuses now and then. A newer value or a wipe has the last word.
+      if (change !== changes) throw error;
+      return write();
+    });
     await removeLegacy();
   }
 
@@ -81,6 +89,7 @@ function createEntry(
   }
 
   async function clear(): Promise<void> {
+    changes += 1;
     try {
       await keychain.resetGenericPassword({ service });
     } catch {

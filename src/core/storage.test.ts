@@ -33,6 +33,7 @@ describe('the auth token', () => {
   test('stays in its legacy key when the keychain refuses it', async () => {
     entries.set('@corvath:auth_token', 'old');
     keychain.failNext('setGenericPassword');
+    keychain.failNext('setGenericPassword');
     await expect(storage.getAuthToken()).rejects.toThrow();
     expect(await storage.getAuthToken()).toBe('old');
   });
@@ -64,8 +65,11 @@ describe('the auth token', () => {
     expect(await storage.getAuthToken()).toBe('kept');
   });
 
-  test('is not used on when it could not be stored', async () => {
+  test('is stored by a keychain that refuses once, and not used on when it could not be stored', async () => {
+    keychain.failNext('setGenericPassword');
     await storage.setAuthToken('stored');
+    expect(await restart().getAuthToken()).toBe('stored');
+    keychain.failNext('setGenericPassword');
     keychain.failNext('setGenericPassword');
     await expect(storage.setAuthToken('lost')).rejects.toThrow();
     expect(await storage.getAuthToken()).toBe('stored');
