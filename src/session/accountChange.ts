@@ -12,6 +12,7 @@ import { storage } from '@/core/storage';
 import { isUnboundGuest, persistVpnSubscriptionAccess, resolveSubscriptionAccess } from '@/core/subscription';
 import { normalizeSubscription } from '@/core/subscriptionRecord';
 import { normalizeUser } from '@/core/userRecord';
+import { isUnderWay } from '@/vpn/rules';
 import { removeEach, writeFlag } from './flags';
 import { messageOf } from './messageOf';
 import { entryRole } from './roles';
@@ -162,7 +163,7 @@ export function accountChange(session: Session): AccountChange {
       const giveWay = () => {
         if (change.isOvertaken()) throw new SessionChanged();
       };
-      const { state, context } = services.vpn.getSnapshot();
+      const tunnel = services.vpn.getSnapshot();
       let entered = false;
       try {
         await services.vpn.disconnect();
@@ -212,7 +213,7 @@ export function accountChange(session: Session): AccountChange {
           isLoading: false,
         });
         entered = true;
-        if (state === 'connected') void services.comeBackTo(context.location);
+        if (isUnderWay(tunnel)) void services.comeBackTo(tunnel.context.location);
 
         services.analytics.trackNow(
           'auth_succeeded',

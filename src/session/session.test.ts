@@ -4,7 +4,10 @@ import { loadOfflineSession, saveOfflineSession } from '@/core/offlineSession';
 import { queryClient } from '@/queries/queryClient';
 import { storage } from '@/core/storage';
 import { ACCOUNT_KEYS, DEVICE_KEYS } from '@/core/storageKeys';
+import { place } from '@/core/testing';
 import { simulated } from '@/platform/testing';
+import { snapshotOf } from '@/telemetry/testSnapshot';
+import type { VPNSnapshot } from '@/vpn/types';
 import type { Session } from './session';
 import { jwt, me, subscription, testSession } from './testSession';
 
@@ -115,14 +118,17 @@ describe('entering a session', () => {
     expect(await storage.getAuthToken()).toBe(token);
   });
 
-  test('a tunnel that was up comes back under the new account', async () => {
+  test.each<[string, Partial<VPNSnapshot>, boolean]>([
+    ['that was up comes back', { state: 'connected' }, true],
+    ['that was being connected comes up', { state: 'connecting' }, true],
+    ['that waited to reconnect comes up', { state: 'error', reconnectScheduledAt: 5000 }, true],
+    ['that was down stays down', { state: 'idle' }, false],
+  ])('a tunnel %s under the new account', async (_what, snapshot, comesBack) => {
     const { session, services } = testSession();
-    const location = { id: 'berlin' };
-    await session.signInWithBackendSession('a', BOB, subscription());
-    expect(services.comeBackTo).not.toHaveBeenCalled();
-    services.vpn.getSnapshot.mockReturnValueOnce({ state: 'connected', context: { location } } as never);
+    const location = place('berlin', 'DE');
+    services.vpn.getSnapshot.mockReturnValueOnce({ ...snapshotOf('idle', { location }), ...snapshot });
     await session.signInWithBackendSession('b', BOB, subscription());
-    expect(services.comeBackTo).toHaveBeenCalledWith(location);
+    expect(services.comeBackTo.mock.calls).toEqual(comesBack ? [[location]] : []);
   });
 
   test('a bound user is no guest, an unbound one only when entered as a guest', async () => {

@@ -1,6 +1,7 @@
 import type { ApiResult } from '@/api/result';
 import type { MobileMe, Subscription, User } from '@/core/records';
 import { normalizeSubscription } from '@/core/subscriptionRecord';
+import { snapshotOf } from '@/telemetry/testSnapshot';
 import type { SessionServices } from './services';
 import { createSession, type Session } from './session';
 
@@ -43,7 +44,7 @@ export function testSession(real: Partial<SessionServices> = {}) {
       refresh: jest.fn(note('refresh locations', [])),
       syncFromRemote: jest.fn(note('sync locations', [])),
     },
-    vpn: { disconnect: jest.fn(note('disconnect')), getSnapshot: jest.fn(() => ({ state: 'idle' })) },
+    vpn: { disconnect: jest.fn(note('disconnect')), getSnapshot: jest.fn(() => snapshotOf('idle')) },
     comeBackTo: jest.fn(async (_place: unknown) => undefined),
     clearPresencePulse: jest.fn(note('stop pulse')),
     scheduleSubscriptionRefresh: jest.fn(),

@@ -140,6 +140,8 @@ async function carryOut(
   intent: number,
   { before, after }: { before?: () => Promise<void>; after: () => Promise<void> | void },
 ): Promise<boolean> {
+  // The user has chosen while the servers were measured, and the tunnel stays there on the way back too.
+  if (vpnMachine.getConnectionIntentVersion() !== intent) return true;
   const startedAt = Date.now();
   const record = (method: Method, errorCode: string | null) => {
     const durationMs = Date.now() - startedAt;

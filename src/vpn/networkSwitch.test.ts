@@ -214,6 +214,16 @@ describe('when the running tunnel cannot be moved', () => {
     expect(vpnMachine.getSnapshot().state).toBe('idle');
     expect(results()).toEqual([]);
   });
+
+  it('keeps no way back from a server that the user picks while the others are measured', async () => {
+    vpn.controls.delayNext('measureTcpPing', 1000);
+    await change('cellular');
+    await done(vpnMachine.switchLocation(frankfurt));
+    await pass(5000);
+    expect(await origin()).toBeNull();
+    await change('wifi');
+    expect(usedLocation()).toBe('frankfurt');
+  });
 });
 
 describe('back on Wi-Fi', () => {

@@ -1,4 +1,4 @@
-import type { RetryConfig, VPNContext, VPNState, VPNTimeouts } from './types';
+import type { RetryConfig, VPNContext, VPNSnapshot, VPNState, VPNTimeouts } from './types';
 
 /**
  * The moves a connection may make. A tunnel that drops passes through "idle" before it shows an error,
@@ -13,6 +13,12 @@ export const VALID_TRANSITIONS: Readonly<Record<VPNState, readonly VPNState[]>> 
   disconnecting: ['idle', 'connected', 'error'],
   error: ['idle', 'loading_config', 'connected'],
 };
+
+/** Connected, or on the way there: also while the machine waits to reconnect. */
+export function isUnderWay({ state, isStarting, reconnectScheduledAt }: VPNSnapshot): boolean {
+  const isUp = ['connected', 'connecting', 'loading_config'].includes(state);
+  return isUp || isStarting || reconnectScheduledAt !== null;
+}
 
 export const NO_STATS = { bytesReceived: 0, bytesSent: 0 } as const;
 

@@ -1,5 +1,6 @@
 import type { Location } from '@/core/records';
 import { APP_STORAGE_KEYS, type storage } from '@/core/storage';
+import { isUnderWay } from '@/vpn/rules';
 import type { VPNStateMachine } from '@/vpn/VPNStateMachine';
 import { readIdList, withRecentId } from './idLists';
 
@@ -27,7 +28,8 @@ export function createLocationChoice({ storage, vpn }: ChoiceServices) {
       return false;
     }
     leave();
-    if (!isUnderWay(vpn)) {
+    // On its way to a reconnect, the machine would go back to the old place.
+    if (!isUnderWay(vpn.getSnapshot())) {
       // A failure of the old place would offer to try that one again.
       vpn.reset();
     } else if (location ? !isCurrent(location) : !wasAutomatic) {
@@ -58,11 +60,4 @@ export function createLocationChoice({ storage, vpn }: ChoiceServices) {
   }
 
   return { choose };
-}
-
-/** Also while the machine waits to reconnect: it would go back to the old place. */
-function isUnderWay(vpn: ChoiceServices['vpn']): boolean {
-  const { state, isStarting, reconnectScheduledAt } = vpn.getSnapshot();
-  const isUp = ['connected', 'connecting', 'loading_config'].includes(state);
-  return isUp || isStarting || reconnectScheduledAt !== null;
 }
