@@ -70,3 +70,17 @@ test('an incident of the service stands above every page without covering the wa
   await note.click();
   await shows(page, 'Ready to connect');
 });
+
+test('on a phone held sideways, an incident that becomes known leaves the toggle in its place', async () => {
+  turn('incident-clear');
+  turn('guests-trial');
+  await stage.newPhone({ width: 844, height: 390 });
+  const page = await readyPhone(stage);
+  await shows(page, 'Save your Corvath access');
+  const place = () => page.getByRole('switch').boundingBox();
+  const before = await place();
+  turn('incident-start');
+  await comeBack(page);
+  await shows(page, 'Сбой в работе серверов');
+  expect(await place()).toEqual(before);
+});

@@ -20,6 +20,8 @@ interface HomeConnectionPanelProps {
   clock?: ReactNode;
   /** The panel shares its row with the cards. */
   wide?: boolean;
+  /** What the window has for that row. Longer cards beside the panel must not push the toggle out of sight. */
+  freeHeight?: number;
   children?: ReactNode;
 }
 
@@ -29,8 +31,11 @@ export function HomeConnectionPanel(props: HomeConnectionPanelProps) {
   const scale = useTextWidth(1);
   const news = useNewsRoom(props.children, props.toggle.busy === true);
   const room = useRoomAround(news.view !== null);
+  const inWindow = props.freeHeight
+    ? { alignSelf: 'flex-start' as const, minHeight: props.freeHeight }
+    : null;
   return (
-    <View style={[styles.panel, props.wide ? styles.wide : room]}>
+    <View style={[styles.panel, props.wide ? [styles.wide, inWindow] : room]}>
       {props.wide ? <View style={styles.half} /> : null}
       <View style={[styles.status, { minHeight: STATUS_HEIGHT * scale }]}>
         <View aria-live="polite">

@@ -37,6 +37,7 @@ import { HomeHeader } from './HomeHeader';
 import { HomeIncident } from './HomeIncident';
 import { useStreak } from './streak/useStreak';
 import { useReconnectScheduled, useStatusAnnouncements, useUnderlyingNetwork } from './useConnection';
+import { useFreeHeight } from './useFreeHeight';
 import { useGrowthOffersRefresh } from './useGrowthOffersRefresh';
 import { useHomeLocation } from './useHomeLocation';
 import { useReady } from './useReady';
@@ -156,6 +157,8 @@ export function HomeScreen() {
 
   const { isMoving, onTopLayout } = useSteadyContent();
   const { twoPanes } = layout;
+  const paddingBottom = insets.bottom + layout.bottomPadding;
+  const { freeHeight, onPageLayout, onPartLayout } = useFreeHeight(paddingBottom);
   return (
     <View style={[styles.page, { backgroundColor: tokens.paper }, isMoving && styles.moving]}>
       <StatusBar
@@ -164,13 +167,14 @@ export function HomeScreen() {
         barStyle={tokens.isDark ? 'light-content' : 'dark-content'}
       />
       <ScrollView
+        onLayout={onPageLayout}
         showsVerticalScrollIndicator={false}
         contentContainerStyle={[
           styles.column,
           {
             maxWidth: layout.contentMaxWidth,
             paddingTop: insets.top + CR_PAGE_TOP_OFFSET,
-            paddingBottom: insets.bottom + layout.bottomPadding,
+            paddingBottom,
             paddingHorizontal: layout.horizontalPadding,
           },
         ]}
@@ -182,9 +186,10 @@ export function HomeScreen() {
           </CrashBoundary>
           <HomeHeader streak={streak} inbox={inbox} />
         </View>
-        <View style={twoPanes ? styles.panes : undefined}>
+        <View onLayout={onPartLayout} style={twoPanes ? styles.panes : undefined}>
           <HomeConnectionPanel
             wide={twoPanes}
+            freeHeight={freeHeight}
             status={view.status}
             statusColor={tokens[view.statusTone]}
             dotColor={tokens[view.dotTone]}
