@@ -63,3 +63,13 @@ test('an empty shop says so and can be asked again', async () => {
   fireEvent.press(button('Retry'));
   await screen.findByText('A month');
 });
+
+test('bought gifts that could not be loaded do not look like none', async () => {
+  mine.mockResolvedValue({ success: false, error: 'Network Error' });
+  await open('owner');
+  await screen.findByText("Couldn't reach the service.", {}, { timeout: 3000 });
+  expect(screen.queryByText(/^Purchased gifts/)).toBeNull();
+  mine.mockResolvedValue(answer([{ id: 'one', days: 30, status: 'ready' } as GiftOrder]));
+  fireEvent.press(button('Retry'));
+  await screen.findByText('30-day gift');
+});

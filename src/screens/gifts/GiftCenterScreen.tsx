@@ -15,6 +15,7 @@ import { CRRow } from '@/ui/CRRow';
 import { CRScreen } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
 import { CRTopBar } from '@/ui/CRTopBar';
+import { LoadFailure } from '@/ui/LoadFailure';
 import { Waiting } from '@/ui/Waiting';
 import { GiftHead } from './GiftHead';
 import { GiftShop } from './GiftShop';
@@ -76,7 +77,7 @@ export function GiftCenterScreen() {
 }
 
 function MyGifts({
-  query: { data: orders = [], isLoading, refetch },
+  query: { data: orders = [], isLoading, isError, isFetching, refetch },
 }: {
   query: ReturnType<typeof useMyGiftsQuery>;
 }) {
@@ -92,6 +93,8 @@ function MyGifts({
       </View>
       {isLoading ? (
         <Waiting />
+      ) : isError && orders.length === 0 ? (
+        <LoadFailure text={t('common.networkError')} isRetrying={isFetching} onRetry={() => void refetch()} />
       ) : orders.length === 0 ? (
         <CRCard>
           <CRText>{t('gifts.noGiftsYet')}</CRText>
