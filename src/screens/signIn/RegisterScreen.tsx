@@ -21,6 +21,7 @@ import { openPlansAboveMain, resetToMain } from './afterSignIn';
 import { normalizeEmail } from './emailAddress';
 import { EmailForm } from './EmailForm';
 import { SignInPage } from './SignInPage';
+import { useOvertaken } from './useOvertaken';
 import { useRequest, type Notice } from './useRequest';
 import { useSessionEntry } from './useSessionEntry';
 
@@ -72,6 +73,8 @@ function useRegistration() {
   const [step, setStep] = useState<'email' | 'otp'>('email');
   const [email, setEmail] = useState('');
   const [code, setCode] = useState('');
+  useOvertaken(resetToMain);
+
   const error = (text: string): Notice => ({ type: 'error', text });
   /** The service explains itself in Russian: what is known is told in the user's language. */
   const refusal = (answer: ApiFailure, keyWithoutText: string) => {

@@ -195,6 +195,19 @@ describe('welcome', () => {
   );
 });
 
+test.each([
+  ['CheckoutEmailSignIn', 'owner'],
+  ['CheckoutEmailSignIn', 'child'],
+  ['Register', 'child'],
+] as const)('%s asks for no code any more when a link has signed in as %s', async (name, role) => {
+  const { session, open, routes } = await openApplication({ isAuthenticated: true, userRole: 'guest' });
+  await open(name);
+  await askForCode();
+  const user = { id: '9', name: 'Ann', email: 'ann@example.org' };
+  await act(() => session.signInWithBackendSession('token', user, null, { role }));
+  await waitFor(() => expect(routes()).toEqual(['Main']));
+});
+
 describe('registration', () => {
   test('shows the plans above the tabs once the slots of the account are checked', async () => {
     const { services, open, routes } = await openApplication();

@@ -1,5 +1,5 @@
 import { useNavigation } from '@react-navigation/native';
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useState } from 'react';
 import { apiService } from '@/api/apiService';
 import { storage } from '@/core/storage';
 import { emailLoginErrorKey, isTransportFailure } from '@/session/signInErrors';
@@ -7,6 +7,7 @@ import { useAuth } from '@/session/useAuth';
 import { givenEmail } from '@/screens/shared/keptTexts';
 import { isValidEmail, normalizeEmail } from './emailAddress';
 import { useAppleSignIn } from './useAppleSignIn';
+import { useOvertaken } from './useOvertaken';
 import { useSessionEntry } from './useSessionEntry';
 import { useTelegramWay } from './useTelegramWay';
 import { useWay } from './useWay';
@@ -20,7 +21,7 @@ interface SentCode {
 /** Everything that the account access screen does. Each way has its own progress and its own error. */
 export function useAccountAccess(isBinding: boolean) {
   const navigation = useNavigation();
-  const { user, updateUser, loginWithEmail } = useAuth();
+  const { updateUser, loginWithEmail } = useAuth();
   const enterSession = useSessionEntry();
   const signInWithApple = useAppleSignIn();
   const email = useWay();
@@ -36,15 +37,11 @@ export function useAccountAccess(isBinding: boolean) {
   };
   const telegram = useTelegramWay(isBinding, leave);
 
-  const epoch = useRef(storage.getSessionEpoch());
-  const followSession = useEffectEvent(() => {
-    if (epoch.current === storage.getSessionEpoch()) return;
-    epoch.current = storage.getSessionEpoch();
-    // A link has signed in meanwhile: what it brought shows here, and the code is no longer of use.
+  useOvertaken(() => {
+    // What the link has brought shows here, and the code is no longer of use.
     setSent(null);
     if (!isBinding) leave();
   });
-  useEffect(() => followSession(), [user]);
 
   const signIn = async (to: string): Promise<string | null> => {
     const result = await loginWithEmail(to, code);

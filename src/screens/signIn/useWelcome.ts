@@ -11,6 +11,7 @@ import { normalizeEmail } from './emailAddress';
 import { useAppleSignIn } from './useAppleSignIn';
 import { useAwaitedGuest } from './useAwaitedGuest';
 import { useRequest, type Notice } from './useRequest';
+import { useOvertaken } from './useOvertaken';
 import { useSessionEntry } from './useSessionEntry';
 
 /** Everything that the welcome screen does. */
@@ -24,6 +25,8 @@ export function useWelcome(initialEmail: string) {
   /** The address that a code is on its way to: its presence is the second step. */
   const [sentTo, setSentTo] = useState<string | null>(null);
   const [code, setCode] = useState('');
+
+  useOvertaken(resetToMain);
 
   const error = (key: string): Notice => ({ type: 'error', text: t(key) });
 
