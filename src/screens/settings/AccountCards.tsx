@@ -7,6 +7,7 @@ import { useUpsellState } from '@/session/upsell';
 import { CRCard } from '@/ui/CRCard';
 import { CRText } from '@/ui/CRText';
 import { useRedesignTokens } from '@/ui/redesign';
+import { addressLines } from '@/ui/lineBreaks';
 import { SvgIcon } from '@/ui/SvgIcon';
 import { useLargeText } from '@/ui/textScaling';
 import { Fonts } from '@/ui/tokens';
@@ -72,7 +73,7 @@ export function AccountCard() {
             <CRText tone="primary" strong numberOfLines={2} style={styles.name}>
               {name}
             </CRText>
-            <CRText numberOfLines={3}>{accountLine(user, upsell, t)}</CRText>
+            <CRText numberOfLines={3}>{addressLines(accountLine(user, upsell, t))}</CRText>
           </View>
           <SvgIcon name="chevron-right" size={18} color={inkDim} />
         </View>

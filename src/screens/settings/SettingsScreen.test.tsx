@@ -127,7 +127,7 @@ test.each([
   [{ name: 'Pixel 8', email: null }, {}, 'Pixel', 'VPN profile'],
   [{ name: 'Pixel 8', email: null }, { status: 'trial', isTrial: true }, 'Guest access', /^Trial access/],
   [{ name: 'Гость', email: null }, { status: 'trial', isTrial: true }, 'Guest access', /^Trial access/],
-  [{ name: 'Ann Lee', email: 'ann@example.org' }, {}, 'Ann Lee', 'ann@example.org'],
+  [{ name: 'Ann Lee', email: 'ann@example.org' }, {}, 'Ann Lee', /^ann\u200b?@example\.org$/],
 ])('the account card of %j with %j', async (over, plan, name, line) => {
   await open(account(plan, { user: { id: '1', telegramId: null, ...over } }));
   screen.getByText(name);
