@@ -84,7 +84,9 @@ test('the owner lets a TV in; it connects, moves to another location and signs o
   await phone.getByRole('button', { name: 'Link TV' }).click();
   await shows(phone, 'Approved. Your TV will be linked to your subscription.');
 
+  await onDevice(tv, (device) => device.vpn.grant({ dataConsent: false }));
   await press(tv, 'Connect VPN');
+  await press(tv, 'Agree and connect');
   await shows(tv, 'Protected');
   expect(await connectedServer(tv)).toContain('Германия');
 
