@@ -10,6 +10,7 @@ import { messageOf } from './messageOf';
 import { oncePerAccount } from './oncePerAccount';
 import { unavailableTrialSubscription } from './placeholders';
 import type { Session } from './session';
+import { isRefused } from './signInErrors';
 import { SIGNED_OUT } from './state';
 import type { SessionActions } from './types';
 
@@ -61,7 +62,7 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
         { status: 'failed', errorCode: 'ANONYMOUS_BACKEND_ERROR', severity: 'error' },
       );
       await session.applyOfflineGuestTrialFallback();
-      session.set({ isGuestAwaited: !(answer.httpStatus && answer.httpStatus < 500) });
+      session.set({ isGuestAwaited: !isRefused(answer) });
       return false;
     }
 

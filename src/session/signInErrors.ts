@@ -9,6 +9,11 @@ export function httpStatusFromError(text: unknown): number | null {
   return match ? Number(match[1]) : null;
 }
 
+/** The service works and has said no; anything else may go better a moment later. */
+export function isRefused({ httpStatus }: ApiFailure): boolean {
+  return Boolean(httpStatus && httpStatus < 500);
+}
+
 export function isTransportFailure(text: unknown): boolean {
   return typeof text === 'string' && TRANSPORT_FAILURE.test(text);
 }

@@ -87,8 +87,8 @@ function ModalArea(props: ModalAreaProps) {
   const along = (from: number, to: number) =>
     progress.interpolate({ inputRange: [0, 1], outputRange: [from, to] });
   const entrance = along(isSheet ? 32 : 12, 0);
-  const [room, setRoom] = useState(0);
-  const [length, setLength] = useState(0);
+  const [shownHeight, setShownHeight] = useState(0);
+  const [contentHeight, setContentHeight] = useState(0);
 
   return (
     <View style={styles.fill}>
@@ -142,8 +142,8 @@ function ModalArea(props: ModalAreaProps) {
               nestedScrollEnabled
               bounces={false}
               showsVerticalScrollIndicator={false}
-              onLayout={({ nativeEvent }) => setRoom(nativeEvent.layout.height)}
-              onContentSizeChange={(_, length) => setLength(length)}
+              onLayout={({ nativeEvent }) => setShownHeight(nativeEvent.layout.height)}
+              onContentSizeChange={(_, height) => setContentHeight(height)}
             >
               {children}
             </ScrollView>
@@ -154,7 +154,7 @@ function ModalArea(props: ModalAreaProps) {
             <View
               style={[
                 styles.footer,
-                { backgroundColor: card, borderTopColor: length > room + 1 ? line : card },
+                { backgroundColor: card, borderTopColor: contentHeight > shownHeight + 1 ? line : card },
               ]}
             >
               {props.footer}

@@ -42,23 +42,14 @@ export function RetentionFlowModal(props: RetentionFlowModalProps) {
       footer={
         <View style={styles.buttons}>
           {error ? <InlineBanner type="error" message={error} style={styles.banner} /> : null}
-          {offer ? (
-            <CRButton
-              kind="soft"
-              size="md"
-              title={t('profile.renewalAcceptSingleOffer')}
-              loading={saving}
-              onPress={props.onAccept}
-            />
-          ) : (
-            <CRButton
-              kind="soft"
-              size="md"
-              title={t('profile.retentionKeep')}
-              disabled={saving}
-              onPress={props.onKeep}
-            />
-          )}
+          <CRButton
+            kind="soft"
+            size="md"
+            title={t(offer ? 'profile.renewalAcceptSingleOffer' : 'profile.retentionKeep')}
+            loading={offer !== null && saving}
+            disabled={saving}
+            onPress={offer ? props.onAccept : props.onKeep}
+          />
           <CRButton
             kind="soft"
             size="md"

@@ -25,12 +25,12 @@ export function useDeviceEditor(original: Device, canEdit: boolean) {
   const isRenamed = wanted !== nameOf(device);
   const isRetyped = type !== typeOf(device);
 
+  const refuse = (words: string) => {
+    setError(words);
+    return false;
+  };
   /** Whether the device now is what the form says. */
   const send = async (): Promise<boolean> => {
-    const refuse = (words: string) => {
-      setError(words);
-      return false;
-    };
     setError(null);
     const formFactor: FormFactor | undefined = isRetyped ? (type === 'laptop' ? 'desktop' : type) : undefined;
     const isSameSession = storage.sameSession();
@@ -53,18 +53,16 @@ export function useDeviceEditor(original: Device, canEdit: boolean) {
   };
 
   const save = async (): Promise<boolean> => {
-    let isSaved = false;
-    if (!canEdit) return isSaved;
-    if (!wanted) setError(t('deviceManage.enterDeviceName'));
-    else if (!isRenamed && !isRetyped) triggerHaptic('selection');
-    else {
-      await run(async () => {
-        isSaved = await send().catch(() => {
-          setError(t('deviceManage.networkErrorRetry'));
-          return false;
-        });
-      });
+    if (!canEdit) return false;
+    if (!wanted) return refuse(t('deviceManage.enterDeviceName'));
+    if (!isRenamed && !isRetyped) {
+      triggerHaptic('selection');
+      return false;
     }
+    let isSaved = false;
+    await run(async () => {
+      isSaved = await send().catch(() => refuse(t('deviceManage.networkErrorRetry')));
+    });
     return isSaved;
   };
 

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
 import { createSurveyRun, mayGoOn, type SurveyOutcome } from '@/messaging/engagement/surveyRun';
 import { isAnswered, nextStepIndex, type Survey } from '@/messaging/engagement/surveys';
-import { showAlert } from '@/platform/alerts';
+import { askToKeep } from '@/screens/shared/useUnsavedChanges';
 import { useStore } from '@/tools/store';
 import { AdaptiveModal } from '@/ui/AdaptiveModal';
 import { CRButton } from '@/ui/CRButton';
@@ -40,11 +40,8 @@ function SurveySheet({ survey, onFinished }: SurveyHostProps) {
   /** A touch beside the sheet must not cost the user what they have typed. */
   const closeOrAsk = () => {
     if (!hasUnsentText) return run.close();
-    showAlert(t('survey.finish'), undefined, [
-      { text: t('common.cancel'), style: 'cancel' },
-      { text: t('common.no'), style: 'destructive', onPress: run.close },
-      { text: t('common.yes'), onPress: () => void run.goOn() },
-    ]);
+    const title = t('survey.finish');
+    askToKeep(t, { title, action: t('common.yes'), keep: () => void run.goOn(), drop: run.close });
   };
 
   return (

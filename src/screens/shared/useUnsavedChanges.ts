@@ -1,5 +1,5 @@
 import { useNavigation, usePreventRemove } from '@react-navigation/native';
-import { useTranslation } from '@/i18n/useTranslation';
+import { useTranslation, type Translate } from '@/i18n/useTranslation';
 import { showAlert } from '@/platform/alerts';
 
 interface Question {
@@ -19,10 +19,23 @@ export function useUnsavedChanges(hasChanges: boolean, { title, action, save }: 
     const saveAndLeave = async () => {
       if ((await save()) && navigation.isFocused()) leave();
     };
-    showAlert(title, undefined, [
-      { text: t('common.cancel'), style: 'cancel' },
-      { text: t('common.no'), style: 'destructive', onPress: leave },
-      { text: action, onPress: () => void saveAndLeave() },
-    ]);
+    askToKeep(t, { title, action, keep: () => void saveAndLeave(), drop: leave });
   });
+}
+
+interface Choice {
+  title: string;
+  /** What the button says that keeps the input. */
+  action: string;
+  keep: () => void;
+  drop: () => void;
+}
+
+/** Whoever is about to lose input may also stay with it. */
+export function askToKeep(t: Translate, { title, action, keep, drop }: Choice): void {
+  showAlert(title, undefined, [
+    { text: t('common.cancel'), style: 'cancel' },
+    { text: t('common.no'), style: 'destructive', onPress: drop },
+    { text: action, onPress: keep },
+  ]);
 }

@@ -2,6 +2,7 @@ import { useIsFocused } from '@react-navigation/native';
 import { useEffect, useEffectEvent } from 'react';
 import { apiService } from '@/api/apiService';
 import { useNetworkStatus } from '@/core/reachability';
+import { isRefused } from '@/session/signInErrors';
 import { useAuth } from '@/session/useAuth';
 
 const PERIOD_MS = 2000;
@@ -24,7 +25,7 @@ export function useAwaitedGuest(isIdle: boolean, continueFree: () => void): void
     async function ask() {
       const answer = await apiService.getAppConfig();
       if (stopped) return;
-      if (answer.success || (answer.httpStatus && answer.httpStatus < 500)) enter();
+      if (answer.success || isRefused(answer)) enter();
       else timer = setTimeout(ask, PERIOD_MS);
     }
     return () => {
