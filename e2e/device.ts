@@ -17,17 +17,19 @@ export interface OpenOptions {
 /** One service and one browser for the journeys of a file. */
 export class Stage {
   backend!: Backend;
-  private browser!: Browser;
+  private browser?: Browser;
   private context?: BrowserContext;
 
   async set(): Promise<void> {
     this.backend = await startBackend({ port: 0, fallbackPort: 0, staticDir: WEB_DIR });
-    this.browser = await chromium.launch({ executablePath: findBrowser() });
+    this.browser = await startBrowser();
   }
 
   /** From here on the browser remembers nothing of what was before. */
   async newPhone(size = { width: 390, height: 844 }): Promise<void> {
-    await this.context?.close();
+    // A browser that crashed in the journey before leaves this one a new one.
+    if (!this.browser?.isConnected()) this.browser = await startBrowser();
+    else await this.context?.close();
     this.context = await this.browser.newContext({ viewport: size, locale: 'en-US' });
   }
 
@@ -42,8 +44,24 @@ export class Stage {
   }
 
   async strike(): Promise<void> {
-    await this.browser.close();
+    await this.browser?.close();
     await this.backend.close();
+  }
+}
+
+const LAUNCHES = 6;
+
+/** The browser now and then crashes while it starts, sometimes several times within some seconds. */
+async function startBrowser(): Promise<Browser> {
+  const executablePath = findBrowser();
+  for (let launch = 1; ; launch++) {
+    try {
+      return await chromium.launch({ executablePath });
+    } catch (error) {
+      if (launch === LAUNCHES) throw error;
+      console.warn(`The browser did not start (${launch} of ${LAUNCHES}).`);
+      await new Promise((resolve) => setTimeout(resolve, launch * 1000));
+    }
   }
 }
 
