@@ -3,6 +3,7 @@ import {
   formatDate,
   formatDayAndMonth,
   formatDeadline,
+  formatMoney,
   formatSubscriptionEnd,
 } from './formatting';
 import { changeAppLanguage } from './i18n';
@@ -47,6 +48,7 @@ test('Arabic dates and amounts keep the Gregorian year and the digits 0 to 9', a
   const plain = (text: string) => text.replace(/[\u200f\u2068\u2069]/g, '');
   expect(plain(formatSubscriptionEnd('2026-12-31T20:59:00Z'))).toBe('31/12/2026, 23:59 MSK');
   expect(plain(formatBytes(1536))).toBe('1.5\u00a0KB');
+  expect(plain(formatMoney(199, 'RUB'))).toMatch(/^199\s/);
   expect(plain(formatDayAndMonth(new Date(2026, 11, 31)))).toBe('31\u00a0ديسمبر');
 });
 

@@ -130,6 +130,17 @@ export function formatNumber(
   }
 }
 
+/** An amount in any currency, written as the language does. */
+export function formatMoney(amount: number, currency: string): string {
+  const parts = { minimumFractionDigits: 0, maximumFractionDigits: 3 };
+  try {
+    return amount.toLocaleString(formatTag(), { ...parts, style: 'currency', currency });
+  } catch {
+    // Some devices don't know every currency.
+    return `${amount} ${currency}`;
+  }
+}
+
 /** Arabic texts hold the digits 0 to 9 only, and some devices would write the Islamic year. */
 function formatTag(): string {
   const tag = getI18nLocaleTag();

@@ -1,6 +1,5 @@
 import type { PaymentHistoryItem } from '@/api/commerceRecords';
-import { formatDate } from '@/i18n/formatting';
-import { getI18nLocaleTag } from '@/i18n/i18n';
+import { formatDate, formatMoney } from '@/i18n/formatting';
 import type { Translate } from '@/i18n/useTranslation';
 
 const NONE = '—';
@@ -66,14 +65,4 @@ function methodText(method: string | null, t: Translate): string {
   if (method.toLowerCase() === 'yookassa') return t('common.yooKassa');
   const key = METHOD_TEXTS.get(method);
   return key ? t(key) : method;
-}
-
-function formatMoney(amount: number, currency: string): string {
-  const parts = { minimumFractionDigits: 0, maximumFractionDigits: 3 };
-  try {
-    return amount.toLocaleString(getI18nLocaleTag(), { ...parts, style: 'currency', currency });
-  } catch {
-    // Some devices don't know every currency.
-    return `${amount} ${currency}`;
-  }
 }
