@@ -28,6 +28,14 @@ test('the device files reach the simulated stores', async () => {
   expect(await keychain.getGenericPassword({ service: 'x' })).toBe(false);
 });
 
+test('a secret that is still being written does not outlive its removal', async () => {
+  simulated.keychain.controls.delayNext('setGenericPassword', 20);
+  const written = keychain.setGenericPassword('me', 'secret', { service: 'x' });
+  await keychain.resetGenericPassword({ service: 'x' });
+  await written;
+  expect(await keychain.getGenericPassword({ service: 'x' })).toBe(false);
+});
+
 test('the simulated tunnel keeps the native contract', async () => {
   const vpn = VPNNativeModule!;
   const events: VPNStatusEvent[] = [];

@@ -1,24 +1,40 @@
 import * as Library from 'react-native-keychain';
+import { createSerialChain } from '@/tools/serialChain';
 import type { Keychain } from './types';
 
 /** Stands for an empty secret, which the library refuses. */
 const EMPTY = '\u0000';
 
+/**
+ * The library removes an entry at once, while its writes wait for one another: a secret that was still being written
+ * would be there again after its removal. So whatever concerns one entry goes in the order it was asked for.
+ */
+const chains = new Map<string, ReturnType<typeof createSerialChain>>();
+
+function inOrder<T>(service: string, work: () => Promise<T>): Promise<T> {
+  const chain = chains.get(service) ?? createSerialChain();
+  chains.set(service, chain);
+  return chain(work);
+}
+
 export const keychain: Keychain = {
-  async setGenericPassword(account, password, { service }) {
-    const stored = await Library.setGenericPassword(account, password || EMPTY, {
-      service,
-      accessible: Library.ACCESSIBLE.AFTER_FIRST_UNLOCK_THIS_DEVICE_ONLY,
-    });
-    if (stored === false) throw new Error('The keychain refused the entry');
-  },
-  async getGenericPassword({ service }) {
-    const entry = await Library.getGenericPassword({ service });
-    if (!entry) return false;
-    return { username: entry.username, password: entry.password === EMPTY ? '' : entry.password };
-  },
-  async resetGenericPassword({ service }) {
-    const removed = await Library.resetGenericPassword({ service });
-    if (removed === false) throw new Error('The keychain kept the entry');
-  },
+  setGenericPassword: (account, password, { service }) =>
+    inOrder(service, async () => {
+      const stored = await Library.setGenericPassword(account, password || EMPTY, {
+        service,
+        accessible: Library.ACCESSIBLE.AFTER_FIRST_UNLOCK_THIS_DEVICE_ONLY,
+      });
+      if (stored === false) throw new Error('The keychain refused the entry');
+    }),
+  getGenericPassword: ({ service }) =>
+    inOrder(service, async () => {
+      const entry = await Library.getGenericPassword({ service });
+      if (!entry) return false;
+      return { username: entry.username, password: entry.password === EMPTY ? '' : entry.password };
+    }),
+  resetGenericPassword: ({ service }) =>
+    inOrder(service, async () => {
+      const removed = await Library.resetGenericPassword({ service });
+      if (removed === false) throw new Error('The keychain kept the entry');
+    }),
 };
