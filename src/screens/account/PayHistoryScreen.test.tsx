@@ -1,4 +1,5 @@
-import { screen, userEvent } from '@testing-library/react-native';
+import { onlineManager } from '@tanstack/react-query';
+import { act, screen, userEvent } from '@testing-library/react-native';
 import type { PaymentHistoryItem } from '@/api/commerceRecords';
 import { apiService } from '@/api/apiService';
 import { account, renderScreen } from '../testScreen';
@@ -48,4 +49,15 @@ test('a history that could not be read is asked for again; an empty one says so'
   read.mockResolvedValue({ success: false, errorCode: 'identity_required' });
   await userEvent.setup().press(screen.getByRole('button', { name: 'Retry' }));
   await screen.findByText('No payments');
+});
+
+test('without a network it is unavailable, not on its way; it comes by itself later', async () => {
+  answer([payment('1')]);
+  onlineManager.setOnline(false);
+  const { UNSAFE_root } = await open();
+  screen.getByText('History unavailable');
+  await userEvent.setup().press(screen.getByRole('button', { name: 'Retry' }));
+  UNSAFE_root.findByProps({ refreshing: false });
+  act(() => onlineManager.setOnline(true));
+  await screen.findByText('Successful payments · 1');
 });

@@ -21,12 +21,14 @@ import { describePayment, paidTotals } from './paymentRows';
 export function PayHistoryScreen() {
   const { t } = useTranslation();
   const navigation = useNavigation();
-  const { data: payments, isError, refetch } = usePaymentHistoryQuery();
-  const [isRefreshing, setRefreshing] = useState(false);
+  const { data: payments, isError, isPaused, refetch } = usePaymentHistoryQuery();
+  const [isAsked, setAsked] = useState(false);
+  // Without a network it waits for one, perhaps for hours.
+  const isRefreshing = isAsked && !isPaused;
   const refresh = async () => {
-    setRefreshing(true);
+    setAsked(true);
     await refetch();
-    setRefreshing(false);
+    setAsked(false);
   };
 
   return (
@@ -35,7 +37,7 @@ export function PayHistoryScreen() {
       refreshControl={<CRRefreshControl refreshing={isRefreshing} onRefresh={() => void refresh()} />}
     >
       <CRTopBar title={t('payHistory.title')} onBack={() => navigation.goBack()} />
-      {isError ? (
+      {isError || (!payments && isPaused) ? (
         <LoadFailure
           title={t('payHistory.unavailable')}
           text={t('payHistory.refreshHint')}

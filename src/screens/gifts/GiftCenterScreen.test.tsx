@@ -1,3 +1,4 @@
+import { onlineManager } from '@tanstack/react-query';
 import { act, fireEvent, screen } from '@testing-library/react-native';
 import { apiService } from '@/api/apiService';
 import type { GiftOrder, GiftProduct } from '@/api/commerceRecords';
@@ -71,5 +72,16 @@ test('bought gifts that could not be loaded do not look like none', async () => 
   expect(screen.queryByText(/^Purchased gifts/)).toBeNull();
   mine.mockResolvedValue(answer([{ id: 'one', days: 30, status: 'ready' } as GiftOrder]));
   fireEvent.press(button('Retry'));
+  await screen.findByText('30-day gift');
+});
+
+test('nor do they without a network', async () => {
+  mine.mockResolvedValue(answer([{ id: 'one', days: 30, status: 'ready' } as GiftOrder]));
+  onlineManager.setOnline(false);
+  const { UNSAFE_root } = await open('owner');
+  screen.getByText("Couldn't reach the service.");
+  await act(async () => UNSAFE_root.findByProps({ refreshing: false }).props.onRefresh());
+  UNSAFE_root.findByProps({ refreshing: false });
+  act(() => onlineManager.setOnline(true));
   await screen.findByText('30-day gift');
 });

@@ -38,6 +38,8 @@ export function GiftCenterScreen() {
     }, [refetch]),
   );
   const [isRefreshing, setRefreshing] = useState(false);
+  // Without a network they wait for one, perhaps for hours.
+  const isWaiting = catalog.isPaused || myGifts.isPaused;
   const refresh = async () => {
     setRefreshing(true);
     await Promise.all([refetch(), ownsGifts && myGifts.refetch()]);
@@ -47,7 +49,9 @@ export function GiftCenterScreen() {
   return (
     <CRScreen
       bottomInset={16}
-      refreshControl={<CRRefreshControl refreshing={isRefreshing} onRefresh={() => void refresh()} />}
+      refreshControl={
+        <CRRefreshControl refreshing={isRefreshing && !isWaiting} onRefresh={() => void refresh()} />
+      }
     >
       <CRTopBar title={t('gifts.title')} onBack={() => navigation.goBack()} />
       <GiftHead picture={<Present />} title={t('gifts.heroTitle')} body={t('gifts.heroBody')} />
@@ -77,7 +81,7 @@ export function GiftCenterScreen() {
 }
 
 function MyGifts({
-  query: { data: orders = [], isLoading, isError, isFetching, refetch },
+  query: { data: orders = [], isLoading, isError, isPaused, isFetching, refetch },
 }: {
   query: ReturnType<typeof useMyGiftsQuery>;
 }) {
@@ -93,7 +97,7 @@ function MyGifts({
       </View>
       {isLoading ? (
         <Waiting />
-      ) : isError && orders.length === 0 ? (
+      ) : (isError || isPaused) && orders.length === 0 ? (
         <LoadFailure text={t('common.networkError')} isRetrying={isFetching} onRetry={() => void refetch()} />
       ) : orders.length === 0 ? (
         <CRCard>

@@ -1,3 +1,4 @@
+import { onlineManager } from '@tanstack/react-query';
 import { act, fireEvent, screen } from '@testing-library/react-native';
 import { Alert } from 'react-native';
 import { apiService } from '@/api/apiService';
@@ -121,4 +122,15 @@ test.each([
   await pass(0);
   screen.getByText('Gift activated');
   expect(screen.queryByRole('button', { name: 'Copy' })).toBeNull();
+});
+
+test('without a network nothing is said about the payment', async () => {
+  read.mockResolvedValue(gift());
+  onlineManager.setOnline(false);
+  await open();
+  await pass(61_000);
+  screen.getByText('Could not load this gift');
+  act(() => onlineManager.setOnline(true));
+  await pass(0);
+  screen.getByText(CODE);
 });

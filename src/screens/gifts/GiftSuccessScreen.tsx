@@ -23,6 +23,7 @@ export function GiftSuccessScreen() {
     data: order,
     isPending,
     isError,
+    isPaused,
     isFetching,
     refetch,
   } = useGiftOrderQuery(orderId, !patience.isOver);
@@ -38,7 +39,7 @@ export function GiftSuccessScreen() {
   return (
     <CRScreen bottomInset={16}>
       <CRTopBar title={t('gifts.giftReady')} onBack={() => navigation.goBack()} />
-      {isPending || status === 'pending' ? (
+      {(isPending && !isPaused) || status === 'pending' ? (
         <Waiting
           isOver={patience.isOver}
           onRetry={() => {
