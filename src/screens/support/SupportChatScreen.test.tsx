@@ -1,6 +1,7 @@
 import { act, fireEvent, screen, userEvent, waitFor } from '@testing-library/react-native';
 import { apiService } from '@/api/apiService';
 import type { SupportMessage, SupportTicket } from '@/api/endpoints/support';
+import { storage } from '@/core/storage';
 import * as manualBundle from '@/telemetry/manualBundle';
 import { account, renderScreen } from '../testScreen';
 import * as chatRows from './chatRows';
@@ -38,6 +39,18 @@ test('a long conversation draws its end only, and typing draws no message anew',
   await user.type(field, 'Hello');
   expect(field).toHaveDisplayValue('Hello');
   expect(build).not.toHaveBeenCalled();
+});
+
+test('who signs in while the chat is open sees nothing of the account before', async () => {
+  serve(TICKET, messages(1));
+  const { redrawWith } = await renderScreen('SupportChat', SupportChatScreen, account());
+  await screen.findByText('Message 0.');
+  serve(null);
+  jest.spyOn(apiService, 'getSupportMessages').mockResolvedValue({ success: false, httpStatus: 404 });
+  storage.invalidateSession();
+  redrawWith(account({}, { user: { ...account().user!, id: '2' } }));
+  await screen.findByText('Describe the issue');
+  expect(screen.queryByText('Message 0.')).toBeNull();
 });
 
 test('a picture that cannot be loaded gives way to the chat, which says so', async () => {

@@ -9,6 +9,7 @@ import { useCallback, useEffect, useState } from 'react';
 import { View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
 import type { RouteParams } from '@/navigation/routes';
+import { useAuth } from '@/session/useAuth';
 import { useStore } from '@/tools/store';
 import { AccountActionDialog } from '@/ui/AccountActionDialog';
 import { CRListScreen } from '@/ui/CRListScreen';
@@ -31,6 +32,12 @@ const POLL_MS = 10_000;
 
 /** Where the user and the support desk write to each other. */
 export function SupportChatScreen() {
+  const { user } = useAuth();
+  // Another account may sign in under the chat, and must find nothing of this one.
+  return <SupportChat key={user?.id} />;
+}
+
+function SupportChat() {
   const { t } = useTranslation();
   const navigation = useNavigation();
   const conversation = useConversation();

@@ -97,6 +97,16 @@ test('what was typed during a failed send stays; a second press meanwhile sends 
   expect(tickets()).toHaveLength(0);
 });
 
+test('what is typed while the account is leaving is not kept for the next one', async () => {
+  const chat = await opened(NEW);
+  storage.invalidateSession();
+  await storage.clearAccountEntries();
+  chat.type('My address is');
+  const next = await opened(NEW);
+  await new Promise(setImmediate);
+  expect(next.draft.get()).toBe('');
+});
+
 test('what was typed and not sent is there again, after a restart as well; the next account never gets it', async () => {
   (await opened(NEW)).type('It began on the train');
   expect((await opened(NEWEST)).draft.get()).toBe('It began on the train');

@@ -20,6 +20,8 @@ export async function openSupportDraft(): Promise<void> {
 
 /** A text on its way stays stored until the service has it, in case the application ends before that. */
 export function keepSupportDraft(): void {
+  // Whoever is signing out can still type, and the next account must not find it.
+  if (epochOfDraft !== storage.getSessionEpoch()) return;
   // At worst a restart loses the text.
   storage.setString(KEY, supportDraft.get()).catch(() => undefined);
 }
