@@ -53,6 +53,16 @@ test('who signs in while the chat is open sees nothing of the account before', a
   expect(screen.queryByText('Message 0.')).toBeNull();
 });
 
+test('a quick topic leaves alone what the user is writing', async () => {
+  serve(null);
+  jest.spyOn(apiService, 'createSupportTicket').mockResolvedValue({ success: true, data: TICKET });
+  await renderScreen('SupportChat', SupportChatScreen, account(), { forceNew: true });
+  await user.type(screen.getByLabelText('Message...'), 'Since the update');
+  await user.press(screen.getByRole('button', { name: 'Other' }));
+  expect(apiService.createSupportTicket).toHaveBeenCalledWith('Other', 'Other');
+  expect(screen.getByLabelText('Message...')).toHaveDisplayValue('Since the update');
+});
+
 test('a picture that cannot be loaded gives way to the chat, which says so', async () => {
   const picture = { id: 1, kind: 'image', url: '/files/1', original_name: 'screen.png' };
   serve(TICKET, [{ id: 1, senderType: 'agent', createdAt: at(0), attachments: [picture] }]);

@@ -50,6 +50,10 @@ function SupportChat() {
 
   const attachment = useAttachment(conversation);
 
+  const sendTopic = (text: string) => {
+    const isWriting = conversation.draft.get() !== '';
+    void conversation.sendText(text, { keepDraft: isWriting });
+  };
   const closeTicket = async () => {
     await conversation.close();
     setActionsOpen(false);
@@ -68,7 +72,7 @@ function SupportChat() {
         isLoading ? null : (
           <View style={{ gap: 10 }}>
             {messages.length === 0 && !isClosed ? (
-              <QuickReplies disabled={isSending} onPick={(text) => void conversation.sendText(text)} />
+              <QuickReplies disabled={isSending} onPick={sendTopic} />
             ) : null}
             {error ? <ErrorBanner message={t(error)} onRetry={() => void conversation.refresh()} /> : null}
             {isClosed ? (
@@ -152,6 +156,7 @@ function useConversation(): Conversation {
   const ticketId = String(params?.ticketId || params?.ticket_id || '');
   const [conversation] = useState(createConversation);
   useEffect(() => void conversation.open({ ticketId, forceNew }), [conversation, ticketId, forceNew]);
+  useEffect(() => conversation.leave, [conversation]);
 
   // Every answer replaces the ticket, and with it the wait for the next look.
   const ticket = useStore(conversation.store, activeTicketOf);

@@ -97,6 +97,33 @@ test('what was typed during a failed send stays; a second press meanwhile sends 
   expect(tickets()).toHaveLength(0);
 });
 
+test('a text that fails after the chat was closed joins what was typed since', async () => {
+  const chat = await opened(NEW);
+  backend.failNext({ path: '/support/tickets/', method: 'POST', status: 500 });
+  const sending = chat.sendText('It began at noon');
+  chat.leave();
+  const next = await opened(NEW);
+  next.type('Hello?');
+  await sending;
+  expect(next.draft.get()).toBe('It began at noon\nHello?');
+});
+
+test('the answer to a message does not take the user out of the ticket they went on to', async () => {
+  const chat = await opened(NEW);
+  await chat.sendText('First');
+  const first = chat.store.get().ticket!;
+  await chat.open(NEW);
+  const { createSupportTicket } = apiService;
+  jest.spyOn(apiService, 'createSupportTicket').mockImplementationOnce(async (...message) => {
+    await chat.open({ ticketId: String(first.id), forceNew: false });
+    return createSupportTicket(...message);
+  });
+  await chat.sendText('Second');
+  expect(chat.store.get().ticket!.id).toBe(first.id);
+  expect(texts(chat)).toEqual(['First']);
+  expect(tickets()).toHaveLength(2);
+});
+
 test('what is typed while the account is leaving is not kept for the next one', async () => {
   const chat = await opened(NEW);
   storage.invalidateSession();

@@ -56,6 +56,7 @@ export function createConversation() {
   const delivery = createDelivery();
   let target: ConversationTarget = { ticketId: '', forceNew: false };
   let isLocked = false;
+  let hasLeft = false;
   let openings = 0;
   let loads = 0;
   let lastShownLoad = 0;
@@ -69,6 +70,7 @@ export function createConversation() {
 
   async function open(wanted = target): Promise<void> {
     target = wanted;
+    hasLeft = false;
     const opening = ++openings;
     void openSupportDraft();
     if (target.forceNew) return patch({ ticket: null, messages: [], isLoading: false });
@@ -118,7 +120,8 @@ export function createConversation() {
     patch({ error: null });
     // A closed ticket that was begun here stays in sight: opening anew would begin another.
     const ticket = activeTicket() ?? (target.forceNew ? store.get().ticket : null);
-    if (!ticket) return open();
+    // The first message is about to make one, which an older list doesn't have.
+    if (!ticket) return isLocked ? undefined : open();
     patch({ isRefreshing: true });
     const isLoaded = await loadMessages(ticket);
     patch({ isRefreshing: false });
@@ -148,10 +151,18 @@ export function createConversation() {
     triggerHaptic('error');
   }
 
-  /** What the service answers to a message is its ticket. */
-  function showTicket(ticket: SupportTicket): void {
+  /** What the service answers to a message is its ticket. The user may look at another one by now. */
+  function showTicket(ticket: SupportTicket, wanted: ConversationTarget): void {
     upsertSupportTicketInCache(ticket);
-    patch({ ticket });
+    if (wanted === target) patch({ ticket });
+  }
+
+  /** What was typed since stays in the field. Nobody sees a closed chat's failure: there both texts stay. */
+  function returnToDraft(words: string): void {
+    const typedSince = draft.get();
+    if (typedSince && !hasLeft) return;
+    draft.set(typedSince ? `${words}\n${typedSince}` : words);
+    keepSupportDraft();
   }
 
   async function sendText(text: string, { keepDraft = false } = {}): Promise<void> {
@@ -165,20 +176,21 @@ export function createConversation() {
       patch({ messages: [...messages, bubble], sent: sent + 1 });
 
       const isSameSession = storage.sameSession();
+      const wanted = target;
       const ticket = activeTicket();
       const answer = ticket
         ? await delivery.sendMessage(ticket, words, [], messages)
         : await delivery.createTicket(words, subjectFromText(words));
       if (!answer.success || !isSameSession()) {
         patch({ messages: store.get().messages.filter(({ id }) => id !== bubble.id) });
-        if (!keepDraft && !draft.get() && isSameSession()) draft.set(words);
+        if (!keepDraft && isSameSession()) returnToDraft(words);
         reportFailure(ticket, answer.error);
         return fail(ticket ? 'supportChat.sendError' : 'supportChat.createTicketFailed');
       }
       // A closed ticket's messages don't belong to the one that follows it.
-      if (!ticket) patch({ messages: [bubble] });
+      if (!ticket && wanted === target) patch({ messages: [bubble] });
       keepSupportDraft();
-      showTicket(answer.data);
+      showTicket(answer.data, wanted);
       analyticsService.trackNow(
         ticket ? 'support_message_sent' : 'support_ticket_created',
         { ticket_id: answer.data.id, text_length: words.length },
@@ -198,13 +210,14 @@ export function createConversation() {
     await whileLocked(async () => {
       const typed = draft.get();
       const isSameSession = storage.sameSession();
+      const wanted = target;
       let ticket = activeTicket();
       if (!ticket) {
         const made = await delivery.createTicket(firstMessage.text, firstMessage.subject);
         if (!isSameSession()) return;
         if (!made.success) return fail('supportChat.createTicketFailed');
         ticket = made.data;
-        showTicket(ticket);
+        showTicket(ticket, wanted);
       }
       const attachmentId = await upload(ticket);
       if (!isSameSession()) return;
@@ -213,7 +226,7 @@ export function createConversation() {
       if (!isSameSession()) return;
       if (!answer.success) return fail('supportChat.sendError');
       isSent = true;
-      showTicket(answer.data);
+      showTicket(answer.data, wanted);
       if (draft.get() === typed) draft.set('');
       keepSupportDraft();
       await loadMessages(answer.data);
@@ -246,6 +259,10 @@ export function createConversation() {
     sendText,
     sendFile,
     close,
+    /** The user has left the chat. What is on its way goes on. */
+    leave(): void {
+      hasLeft = true;
+    },
     type(text: string): void {
       draft.set(text);
       keepSupportDraft();
