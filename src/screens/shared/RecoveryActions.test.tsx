@@ -3,7 +3,9 @@ import { apiService } from '@/api/apiService';
 import { SUPPORT_TELEGRAM_URL } from '@/core/config';
 import { links } from '@/platform/links';
 import { simulated } from '@/platform/testing';
-import { renderThemed } from '@/ui/testing';
+import { renderThemed, settle } from '@/ui/testing';
+import { done, endConnection, place, prepareConnection } from '@/vpn/testConnection';
+import { vpnMachine } from '@/vpn/vpnMachine';
 import { RecoveryActions } from './RecoveryActions';
 
 jest.useFakeTimers();
@@ -21,7 +23,7 @@ test('leads to the support, and says when it could not', async () => {
   open.mockRestore();
   await press('Support on Telegram');
   expect(simulated.world.openedLinks).toEqual([SUPPORT_TELEGRAM_URL]);
-  expect(screen.queryByRole('alert')).toBeNull();
+  expect(screen.queryByText(/^That didn't work/)).toBeNull();
 });
 
 test('shows a report that can be copied and put away', async () => {
@@ -33,4 +35,18 @@ test('shows a report that can be copied and put away', async () => {
   expect(simulated.world.copied).toBe(report.props.children);
   await press('Close');
   expect(screen.queryByText(/^Corvath connection diagnostics/)).toBeNull();
+});
+
+test('says when the tunnel could not be stopped', async () => {
+  await prepareConnection([place('berlin', 'DE')]);
+  await done(vpnMachine.connect());
+  await renderThemed(<RecoveryActions allowDisconnect />);
+  simulated.vpn.controls.failNext('disconnect');
+  await press('Disconnect VPN');
+  await settle(100);
+  screen.getByText(/^That didn't work/);
+  await press('Disconnect VPN');
+  await settle(100);
+  expect(screen.queryByText(/^That didn't work/)).toBeNull();
+  await endConnection();
 });

@@ -42,7 +42,7 @@ export function RecoveryActions({ allowDisconnect = false }: RecoveryActionsProp
       {link(t('recovery.diagnostics'), async () =>
         setReport(buildConnectionDiagnosticReport(await runConnectionDiagnostics())),
       )}
-      {allowDisconnect ? link(t('recovery.disconnect'), () => vpnMachine.disconnect()) : null}
+      {allowDisconnect ? link(t('recovery.disconnect'), disconnect) : null}
       {failed ? (
         <View role="alert">
           <CRText tone="danger" style={styles.error}>
@@ -68,6 +68,12 @@ export function RecoveryActions({ allowDisconnect = false }: RecoveryActionsProp
       ) : null}
     </View>
   );
+}
+
+/** The machine keeps a failed stop to itself: the tunnel then still runs. */
+async function disconnect(): Promise<void> {
+  await vpnMachine.disconnect();
+  if (vpnMachine.getSnapshot().state === 'connected') throw new Error('The tunnel still runs');
 }
 
 function Link({ title, disabled, onPress }: { title: string; disabled: boolean; onPress: () => void }) {
