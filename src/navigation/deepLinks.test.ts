@@ -133,6 +133,12 @@ test.each([
   await open('from-the-bot');
   expect(session.linkTelegramAccount).toHaveBeenCalledTimes(2);
 
+  const questions = showAlert.mock.calls.length;
+  await storage.remove('@corvath:sign_in_requested_at');
+  jest.spyOn(Date, 'now').mockReturnValue(Date.now() + 10_000);
+  await open('from-the-bot');
+  expect(showAlert).toHaveBeenCalledTimes(questions);
+
   session.linkTelegramAccount.mockResolvedValueOnce(false);
   noteSignInRequest();
   await open('from-yesterday');

@@ -134,8 +134,10 @@ export function handleDeepLink(link: string, session: LinkSession): void {
 
   const signIn = hostIn(SIGN_IN_HOSTS, link);
   if (signIn) {
-    const enter = () => void signInOnce(queryOf(link)?.get('token'), (token) => signIn(token, session));
-    void askBeforeReplacing(enter);
+    const token = queryOf(link)?.get('token');
+    // Of a link that has done its work nobody needs to be asked anything.
+    if (!token || isSpent(token)) return;
+    void askBeforeReplacing(() => void signInOnce(token, () => signIn(token, session)));
     return;
   }
   if (hostIn(ACTION_HOSTS, link) === showAndConnect) rememberLocation(queryOf(link)?.get('location'));
@@ -188,15 +190,14 @@ const SIGN_IN_HOSTS: Readonly<Record<string, (token: string, session: LinkSessio
   },
 };
 
+const isSpent = (token: string) => tokensInFlight.has(token) || tokensConsumed.has(token);
+
 /** A token works once; one that failed may be tried again by opening its link again. */
-async function signInOnce(
-  token: string | null | undefined,
-  signIn: (token: string) => Promise<boolean>,
-): Promise<void> {
-  if (!token || tokensInFlight.has(token) || tokensConsumed.has(token)) return;
+async function signInOnce(token: string, signIn: () => Promise<boolean>): Promise<void> {
+  if (isSpent(token)) return;
   tokensInFlight.add(token);
   try {
-    if (await signIn(token)) tokensConsumed.add(token);
+    if (await signIn()) tokensConsumed.add(token);
   } catch {
     // Nothing has changed, and the user still has the link.
   } finally {
