@@ -7,6 +7,7 @@ import { useTranslation } from '@/i18n/useTranslation';
 import { useCountedWindow } from '@/platform/modal/openWindows';
 import { useAppConfigQuery } from '@/queries/appConfig';
 import { RecoveryActions } from '@/screens/shared/RecoveryActions';
+import { stringFrom } from '@/tools/jsonRecord';
 import { CRButton } from '@/ui/CRButton';
 import { CRScreen } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
@@ -55,7 +56,9 @@ function Gate({ config }: { config: RemoteAppConfig }) {
           <CRTitle heading style={styles.centred}>
             {t('forceUpdate.title')}
           </CRTitle>
-          <CRText style={styles.centred}>{config.update_message || t('forceUpdate.defaultMessage')}</CRText>
+          <CRText style={styles.centred}>
+            {stringFrom(config.update_message) ?? t('forceUpdate.defaultMessage')}
+          </CRText>
         </View>
         {updatesItself && update.release ? (
           <ApkUpdateBody update={update} />

@@ -25,6 +25,7 @@ test.each<[string, Partial<ServiceStatus>, string[]]>([
     { config: { ...banner(), feature_flags: { mobile_incidents_v1: true } } },
     [],
   ],
+  ['a message that is no text', { config: { banner: { active: true, message: {} as never } } }, []],
   ['a newer version', outdated, ['info updateAvailable · updateAction update']],
   ['one without a link', { isOutdated: true }, ['info updateLocal null']],
   [

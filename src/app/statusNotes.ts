@@ -1,5 +1,6 @@
 import type { RemoteAppConfig, ServiceIncident } from '@/api/endpoints/telemetry';
 import type { Translate } from '@/i18n/useTranslation';
+import { stringFrom } from '@/tools/jsonRecord';
 import type { PILL_COLORS } from './PillArea';
 
 export interface StatusNote {
@@ -40,7 +41,7 @@ function incidentNote({ summary, severity }: ServiceIncident): StatusNote {
 
 function bannerNote({ message, type }: NonNullable<RemoteAppConfig['banner']>): StatusNote {
   const kinds = { warning: 'warning', error: 'error' } as const;
-  return { text: message ?? '', kind: kindOf(kinds, type), leadsTo: null, lines: 2 };
+  return { text: stringFrom(message) ?? '', kind: kindOf(kinds, type), leadsTo: null, lines: 2 };
 }
 
 function kindOf(kinds: Partial<Record<string, StatusNote['kind']>>, name = ''): StatusNote['kind'] {

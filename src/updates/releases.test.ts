@@ -65,6 +65,7 @@ test.each([
   [`${PACKAGE}#a`, null],
   ['not a link', null],
   [undefined, null],
+  [{ en: PACKAGE } as never, null],
 ])('of the links to an update, %s opens %s', (url, opened) => {
   expect(safeUpdateUrl(url, 'android')).toBe(opened);
 });

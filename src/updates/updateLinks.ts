@@ -1,6 +1,7 @@
 import { APP_STORE_URL, UPDATE_ORIGIN } from '@/core/config';
 import { APPLICATION_ID } from '@/core/constants';
 import { isGooglePlayBuild } from '@/core/paymentPolicy';
+import { stringFrom } from '@/tools/jsonRecord';
 import { PACKAGE_FILE } from './releases';
 
 type StorePlatform = 'ios' | 'android';
@@ -15,7 +16,7 @@ export function safeUpdateUrl(url: string | null | undefined, platform: string):
   if (platform !== 'ios' && platform !== 'android') return null;
   if (platform === 'android' && isGooglePlayBuild) return PLAY_PAGE;
   const fallback = DEFAULT_UPDATE_URLS[platform] || null;
-  const link = url?.trim() ?? '';
+  const link = stringFrom(url) ?? '';
   // By patterns: the device's own URL class takes addresses apart less strictly than what opens them.
   const [, origin, path] = /^([a-z][a-z0-9+.-]*:\/\/[^/?#]*)(.*)$/i.exec(link) ?? [];
   if (origin === undefined || path === undefined) return fallback;
