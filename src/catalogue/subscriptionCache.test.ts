@@ -343,6 +343,14 @@ describe('reading the catalogue', () => {
     expect(await cache.getLocations()).toEqual([]);
   });
 
+  test('follows the order of the names into another language', async () => {
+    const { cache, provide } = setUp();
+    provide(line('Finland'), line('Germany'), line('United States'));
+    expect(names(await cache.refresh())).toEqual(['Finland', 'Germany', 'United States']);
+    await i18n.changeLanguage('ru');
+    expect(names(await cache.getLocations())).toEqual(['Germany', 'United States', 'Finland']);
+  });
+
   test('keeps pings that arrive while a refresh stores its list', async () => {
     const { cache, provide } = setUp();
     provide(line('Sweden'));

@@ -92,7 +92,10 @@ export class SubscriptionCache {
       if (!text) return [];
       const stored: unknown = JSON.parse(text);
       const locations = Array.isArray(stored) ? stored.map(storedLocation) : [];
-      this.memoryLocations = locations.filter((each) => each !== null).map(normalizeLocationMeta);
+      // The names, and with them the order, may be in another language since.
+      this.memoryLocations = sortByTitle(
+        locations.filter((each) => each !== null).map(normalizeLocationMeta),
+      );
       return this.memoryLocations;
     } catch {
       return [];
