@@ -5,6 +5,7 @@ import { reviveMountedQueries } from '@/queries/queryClient';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { persistVpnSubscriptionAccess } from '@/core/subscription';
 import { delay } from '@/tools/withTimeout';
+import { isUnderWay } from '@/vpn/rules';
 import { readFlag, removeEach, writeFlag } from './flags';
 import { messageOf } from './messageOf';
 import { oncePerAccount } from './oncePerAccount';
@@ -48,7 +49,8 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
 
     // A device that was signed out after a refused token refresh still holds everything of that account. It goes
     // before the guest's tokens come: stopped in between, the next start would show the one under the other.
-    if (isRegistered || (await storage.getOnboardingCompleted().catch(() => true))) {
+    const followsAccount = isRegistered || (await storage.getOnboardingCompleted().catch(() => true));
+    if (followsAccount) {
       await session.clearAccountData();
       if (outcomeOf(false, false) === 'stale') return false;
     }
@@ -66,6 +68,12 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
       return false;
     }
 
+    const tunnel = services.vpn.getSnapshot();
+    if (followsAccount) {
+      // That device's tunnel is still up, with the key of that account. The registration may have needed it.
+      await Promise.allSettled([services.vpn.disconnect(), services.clearPresencePulse()]);
+      if (outcomeOf(true, true) === 'stale') return false;
+    }
     const { token, refreshToken, guest_id } = answer.data;
     await Promise.all([
       storage.setAuthToken(token),
@@ -81,6 +89,7 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
 
     const access = await session.applyMobileMe(me, { guestMode: true });
     if (outcomeOf(true, true) === 'stale') return false;
+    if (followsAccount && isUnderWay(tunnel)) void services.comeBackTo(tunnel.context.location);
     analytics.trackNow(
       'anonymous_registration_succeeded',
       { guest_id, device_id: deviceId, device_type: deviceType, access_status: access.status },

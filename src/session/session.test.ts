@@ -494,8 +494,13 @@ describe('start', () => {
       success: true,
       data: { guest_id: '5', token: jwt(), me: { user: guest, subscription: subscription(), role: 'guest' } },
     });
+    const location = place('berlin', 'DE');
+    services.vpn.getSnapshot.mockReturnValue(snapshotOf('connected', { location }));
     expect(await session.startGuestTrial()).toBe(true);
     expect(storage.getSessionEpoch()).toBe(epoch);
+    // The tunnel of the previous account runs with that account's key.
+    expect(services.vpn.disconnect).toHaveBeenCalledTimes(1);
+    expect(services.comeBackTo.mock.calls).toEqual([[location]]);
     expect(services.catalogue.clearCache).toHaveBeenCalled();
     expect(await storage.getVlessUriById()).toEqual({});
     expect(queryClient.getQueryData(['devices'])).toBeUndefined();
