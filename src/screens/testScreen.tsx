@@ -20,6 +20,7 @@ const NEIGHBOURS: RouteName[] = [
   'Checkout',
   'GrowthOffer',
   'PaymentWebView',
+  'PaySuccess',
   'SupportChat',
 ];
 

@@ -104,6 +104,24 @@ test('however the user comes back, it is one check; an open payment can be check
 });
 
 test.each([
+  ['slot', 'extra_device' as const, ['Plans', 'About']],
+  ['plan', undefined, ['PaySuccess', 'Plans', 'About']],
+])('a paid page of a %s is gone also when another screen lies over it', async (_name, paymentKind, way) => {
+  const { route, leaveFor, goBack } = await open({ paymentKind });
+  act(() => void web.shouldLoad(BANK));
+  await wait(0);
+  act(() => simulated.world.appState.set('background'));
+  leaveFor('Plans');
+  status = 'succeeded';
+  act(() => simulated.world.appState.set('active'));
+  await wait(0);
+  for (const name of way) {
+    expect(route()?.name).toBe(name);
+    goBack();
+  }
+});
+
+test.each([
   ['a page that fails to load', () => web.onError(PAGE)],
   ['a bank that nothing opens', () => void web.shouldLoad(BANK)],
 ])('%s ends the payment only when it is unpaid', async (_name, fail) => {

@@ -1,6 +1,5 @@
 import {
   CommonActions,
-  StackActions,
   useFocusEffect,
   useNavigation,
   useRoute,
@@ -38,18 +37,22 @@ export function PaymentWebViewScreen() {
   const { accent, line, paper, isDark } = useRedesignTokens();
   const { contentStyle } = useWideLayout();
   const navigation = useNavigation();
-  const { params } = useRoute<RouteProp<RouteParams, 'PaymentWebView'>>();
-  const [page] = useState(() =>
-    createPaymentPage(params, {
-      back: () => navigation.goBack(),
-      succeeded: (payment) => showSuccess(navigation, params, payment),
+  const { key, params } = useRoute<RouteProp<RouteParams, 'PaymentWebView'>>();
+  const [page] = useState(() => {
+    const { paymentKind, paymentId } = params;
+    const tellOfSlot = () => appEvents.emit(EXTRA_DEVICE_PAID_EVENT, { paymentId });
+    return createPaymentPage(params, {
+      back: () => replacePage(navigation, key),
+      succeeded(payment) {
+        if (paymentKind === 'extra_device') tellOfSlot();
+        replacePage(navigation, key, screenAfter(params, payment));
+      },
       succeededUnseen() {
-        const { paymentKind, paymentId } = params;
-        if (paymentKind === 'extra_device') appEvents.emit(EXTRA_DEVICE_PAID_EVENT, { paymentId });
+        if (paymentKind === 'extra_device') tellOfSlot();
         else if (paymentKind !== 'gift') showAlert(t(paymentErrorKey('PREVIOUS_SUCCEEDED')));
       },
-    }),
-  );
+    });
+  });
   const state = useStore(page.state);
   useEffect(() => page.open(), [page]);
   useFocusEffect(useCallback(() => page.watch(), [page]));
@@ -127,37 +130,44 @@ function PaymentDialog({ state: { isChecking, feedback }, onCheck, onClose }: Pa
   );
 }
 
-/** Where a paid one leads depends on what was bought. */
-function showSuccess(
-  navigation: Pick<NavigationProp<RouteParams>, 'dispatch' | 'goBack'>,
+interface NextScreen {
+  name: 'PaySuccess' | 'GiftSuccess';
+  params: object;
+}
+
+/** Where a paid one leads depends on what was bought; back to where the user came from without a result. */
+function screenAfter(
   params: PaymentWebViewRouteParams,
   payment: Payment | undefined,
-): void {
-  const { paymentKind, paymentId, giftOrderId, planId, devices, offerId } = params;
-  if (paymentKind === 'extra_device') {
-    appEvents.emit(EXTRA_DEVICE_PAID_EVENT, { paymentId });
-    navigation.goBack();
-    return;
-  }
-  if (paymentKind === 'gift' && giftOrderId) {
-    navigation.dispatch((state) => {
-      const below = state.routes.slice(0, -1);
-      if (below.at(-1)?.name === 'GiftCheckout') below.pop();
-      const routes = [...below, { name: 'GiftSuccess', params: { orderId: giftOrderId } }];
-      return CommonActions.reset({ ...state, routes, index: routes.length - 1 } as never);
-    });
-    return;
-  }
+): NextScreen | undefined {
+  const { paymentKind, giftOrderId, planId, devices, offerId } = params;
+  if (paymentKind === 'extra_device') return undefined;
+  if (paymentKind === 'gift' && giftOrderId) return { name: 'GiftSuccess', params: { orderId: giftOrderId } };
   const paid = Number(payment?.amount_rub);
-  navigation.dispatch(
-    StackActions.replace('PaySuccess', {
+  return {
+    name: 'PaySuccess',
+    params: {
       planId,
       amountRub: paid > 0 ? paid : params.amountRub,
       devices,
       method: payment?.payment_method_type ?? params.method,
       offerId,
-    }),
-  );
+    },
+  };
+}
+
+/** Ends the page also under another screen, which a message from the bank or the service may have opened over it. */
+function replacePage(
+  navigation: Pick<NavigationProp<RouteParams>, 'dispatch'>,
+  key: string,
+  next?: NextScreen,
+) {
+  navigation.dispatch((state) => {
+    const isOver = (route: { key: string; name: string }) =>
+      route.key === key || (next?.name === 'GiftSuccess' && route.name === 'GiftCheckout');
+    const routes = [...state.routes.filter((route) => !isOver(route)), ...(next ? [next] : [])];
+    return CommonActions.reset({ ...state, routes, index: routes.length - 1 } as never);
+  });
 }
 
 const styles = StyleSheet.create({
