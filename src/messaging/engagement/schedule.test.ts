@@ -223,6 +223,33 @@ test('a request is served at once, and a late answer takes nothing from the user
   expect(onShow()).toBe('asked for');
 });
 
+test('a survey that had to give way to a request comes back, with what was typed in it', async () => {
+  const { enter, wait, schedule, services, onShow, offered } = stage();
+  offered.surveys = ['a'];
+  const leave = enter();
+  await wait(4000);
+  const interrupted = schedule.onShow.get();
+  // The service counts it as shown.
+  offered.surveys = [];
+  await schedule.request({ kind: 'in_app', key: 'banner' });
+  schedule.finishMessage(message('inline_banner', 'banner'));
+  await wait(1500);
+  expect(schedule.onShow.get()).toEqual(interrupted);
+  schedule.finishSurvey(survey('a'), { completed: true, positive: false });
+  await wait(1500);
+  expect(onShow()).toBeUndefined();
+
+  await schedule.request({ kind: 'survey', key: 'b' });
+  await schedule.request({ kind: 'survey', key: 'c' });
+  await schedule.request({ kind: 'survey', key: 'b' });
+  expect(services.fetchSurveyByKey).toHaveBeenCalledTimes(2);
+  await schedule.request({ kind: 'survey', key: 'c' });
+  leave();
+  enter();
+  await wait(4000);
+  expect(onShow()).toBeUndefined();
+});
+
 test('what was on its way for one account is not shown to the next', async () => {
   const { enter, wait, schedule, services, onShow } = stage();
   const leave = enter();

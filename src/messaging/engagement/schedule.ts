@@ -62,6 +62,8 @@ export function createEngagementSchedule(
   let session: object | null = null;
   let currentRun: object | null = null;
   let latestRequest: object | null = null;
+  /** Had to give way to a request. The user may have begun to type in it. */
+  let interrupted: Survey | null = null;
   let lastCheckAt = 0;
   let connects = 0;
 
@@ -84,12 +86,12 @@ export function createEngagementSchedule(
     const isOver = () => currentRun !== run || onShow.get() !== null;
     if (!run || isOver()) return;
 
-    const survey = await services.fetchActiveSurvey(event);
+    const survey = interrupted ?? (await services.fetchActiveSurvey(event));
     if (isOver()) return;
     if (survey && !dismissed.has(dismissalKey('survey', survey.key))) {
-      if (isBusy()) scheduleCheck(event, deferralsLeft);
-      else onShow.set({ kind: 'survey', key: survey.key, survey });
-      return;
+      if (isBusy()) return scheduleCheck(event, deferralsLeft);
+      interrupted = null;
+      return onShow.set({ kind: 'survey', key: survey.key, survey });
     }
 
     const answer = await services.fetchInAppMessages();
@@ -107,6 +109,7 @@ export function createEngagementSchedule(
     const current = onShow.get();
     if (current?.kind !== kind || current.key !== key) return false;
     dismissed.add(dismissalKey(kind, key));
+    if (kind === 'survey' && interrupted?.key === key) interrupted = null;
     onShow.set(null);
     timers.set('after close', AFTER_CLOSE_MS, () => scheduleCheck('app_opened'));
     return true;
@@ -125,6 +128,7 @@ export function createEngagementSchedule(
       session = {};
       return () => {
         session = null;
+        interrupted = null;
         onShow.set(null);
         clearAllInAppMessages();
         dismissed.clear();
@@ -155,12 +159,17 @@ export function createEngagementSchedule(
       const [own, request] = [session, (latestRequest = {})];
       if (!own) return;
       const isOver = () => session !== own || latestRequest !== request;
+      const show = (next: OnShow) => {
+        const current = onShow.get();
+        if (current?.kind === 'survey' && current.key !== next.key) interrupted = current.survey;
+        onShow.set(next);
+      };
       if (kind === 'survey') {
-        const survey = await services.fetchSurveyByKey(key);
-        if (survey && !isOver()) onShow.set({ kind: 'survey', key: survey.key, survey });
+        const survey = interrupted?.key === key ? interrupted : await services.fetchSurveyByKey(key);
+        if (survey && !isOver()) show({ kind: 'survey', key: survey.key, survey });
       } else {
         const message = await services.fetchInAppMessageByKey(key);
-        if (message && !isOver()) onShow.set({ kind: 'in_app', key: message.key, message });
+        if (message && !isOver()) show({ kind: 'in_app', key: message.key, message });
       }
     },
     finishSurvey({ key }, { positive }) {

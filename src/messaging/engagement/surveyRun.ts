@@ -38,6 +38,15 @@ interface SurveyRun {
   close(): void;
 }
 
+const unfinished = new WeakMap<Survey, SurveyRun>();
+
+/** A survey that had to give way goes on where the user left it. */
+export function surveyRunOf(survey: Survey): SurveyRun {
+  const run = unfinished.get(survey) ?? createSurveyRun(survey);
+  unfinished.set(survey, run);
+  return run;
+}
+
 export function createSurveyRun(survey: Survey): SurveyRun {
   const { steps } = survey.schema;
   const submissionId = newSubmissionId();
@@ -52,6 +61,7 @@ export function createSurveyRun(survey: Survey): SurveyRun {
   const change = (patch: Partial<SurveyProgress>) => progress.set((current) => ({ ...current, ...patch }));
 
   const finish = (completed: boolean) => {
+    unfinished.delete(survey);
     if (!tellFinished) return;
     const tell = tellFinished;
     tellFinished = null;

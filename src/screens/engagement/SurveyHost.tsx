@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
-import { createSurveyRun, mayGoOn, type SurveyOutcome } from '@/messaging/engagement/surveyRun';
+import { mayGoOn, surveyRunOf, type SurveyOutcome } from '@/messaging/engagement/surveyRun';
 import { isAnswered, nextStepIndex, type Survey } from '@/messaging/engagement/surveys';
 import { askToKeep } from '@/screens/shared/useUnsavedChanges';
 import { useStore } from '@/tools/store';
@@ -28,7 +28,7 @@ export function SurveyHost({ survey, onFinished }: SurveyHostProps) {
 function SurveySheet({ survey, onFinished }: SurveyHostProps) {
   const { t } = useTranslation();
   const finished = useEffectEvent(onFinished);
-  const [run] = useState(() => createSurveyRun(survey));
+  const [run] = useState(() => surveyRunOf(survey));
   useEffect(() => run.open((outcome) => finished(outcome)), [run]);
   const { position, answers, chosen, isSending, hasFailed } = useStore(run.progress);
   const { steps } = run;
@@ -37,7 +37,7 @@ function SurveySheet({ survey, onFinished }: SurveyHostProps) {
   const { dismissible } = survey.display;
   const title = step.title.trim().replace(/:$/, '');
   const hasUnsentText = step.type === 'free_text' && isAnswered(answers.get(step.id));
-  /** A touch beside the sheet must not cost the user what they have typed. */
+  /** No touch beside the right button may cost the user what they have typed. */
   const closeOrAsk = () => {
     if (!hasUnsentText) return run.close();
     const title = t('survey.finish');
@@ -62,7 +62,7 @@ function SurveySheet({ survey, onFinished }: SurveyHostProps) {
             onPress={() => void run.goOn()}
           />
           {dismissible ? (
-            <TextButton title={t('survey.notNow')} onPress={run.close} style={styles.notNow} />
+            <TextButton title={t('survey.notNow')} onPress={closeOrAsk} style={styles.notNow} />
           ) : null}
         </View>
       }

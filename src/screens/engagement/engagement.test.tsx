@@ -108,22 +108,28 @@ test('an option that ends the survey says so on the button', async () => {
   expect(events).toEqual(['stay shown', 'stay completed']);
 });
 
-test('a survey that is closed over a typed text asks what becomes of it', async () => {
+test('a typed text outlives a survey that gives way; closing over it asks what becomes of it', async () => {
   const alert = jest.spyOn(Alert, 'alert').mockImplementation(() => undefined);
   const survey = normalizeSurvey({
     key: 'wish',
     schema: { steps: [{ id: 'a', title: 'What is missing?', type: 'free_text' }] },
   })!;
   const onFinished = jest.fn();
-  const { unmount } = render(<SurveyHost survey={survey} onFinished={jest.fn()} />, {
-    wrapper: ThemeProvider,
-  });
+  const ask = () =>
+    render(<SurveyHost survey={survey} onFinished={onFinished} />, { wrapper: ThemeProvider }).unmount;
+  const takeAway = ask();
   await user.press(screen.getByRole('button', { name: 'Close' }));
+  expect(onFinished).toHaveBeenCalledTimes(1);
   expect(alert).not.toHaveBeenCalled();
-  unmount();
+  takeAway();
+  onFinished.mockClear();
 
-  render(<SurveyHost survey={survey} onFinished={onFinished} />, { wrapper: ThemeProvider });
+  const giveWay = ask();
   fireEvent.changeText(screen.getByPlaceholderText(/./), 'A map');
+  giveWay();
+  ask();
+  await user.press(screen.getByRole('button', { name: 'Not now' }));
+  expect(alert).toHaveBeenCalledTimes(1);
   await user.press(screen.getByRole('button', { name: 'Close' }));
   expect(onFinished).not.toHaveBeenCalled();
   await act(async () => alert.mock.lastCall![2]!.at(-1)!.onPress!());
