@@ -42,6 +42,16 @@ test('a search, a star and a choice', async () => {
   expect((await storage.getSelectedLocation())?.id).toBe('us-1');
 });
 
+test('a star adds to the stored ones, also when those could not be read', async () => {
+  await storage.setString(APP_STORAGE_KEYS.favoriteLocationIds, '["us-1"]');
+  const readOnce = jest.spyOn(storage, 'getString').mockRejectedValueOnce(new Error('disk'));
+  await open();
+  expect(readOnce.mock.calls[0]).toEqual([APP_STORAGE_KEYS.favoriteLocationIds]);
+  expect(screen.queryByText('FAVORITES')).toBeNull();
+  await user.press(screen.getAllByRole('button', { name: 'Add to favorites' })[0]!);
+  expect(await storage.getString(APP_STORAGE_KEYS.favoriteLocationIds)).toBe('["us-1","se-1"]');
+});
+
 test('a location that this build can not run says why and changes nothing', async () => {
   const other = { ...place('fr-1', 'FR'), isAvailable: false, unsupportedReason: 'No such protocol.' };
   jest.mocked(subscriptionCache.getLocationsCachedSync).mockReturnValue([...locations, other]);

@@ -1,4 +1,5 @@
 import { storage } from '@/core/storage';
+import { createSerialChain } from '@/tools/serialChain';
 
 const MAX_RECENT = 5;
 
@@ -21,4 +22,14 @@ export function withRecentId(ids: readonly string[], id: string): string[] {
 
 export function withToggledId(ids: readonly string[], id: string): string[] {
   return ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id];
+}
+
+const inOrder = createSerialChain();
+
+/** Puts the id at the end of the stored list, or takes it out. What the screen couldn't read stays there. */
+export function storeId(key: string, id: string, isIn: boolean): Promise<void> {
+  return inOrder(async () => {
+    const others = (await readIdList(key)).filter((other) => other !== id);
+    await storage.setString(key, JSON.stringify(isIn ? [...others, id] : others));
+  });
 }

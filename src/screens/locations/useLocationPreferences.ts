@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { createStore, useStore } from '@/tools/store';
 import { networkState } from '@/platform/network';
-import { readIdList, withToggledId } from './idLists';
+import { readIdList, storeId, withToggledId } from './idLists';
 
 /** What the device remembers about the user's choices. */
 export function useLocationPreferences() {
@@ -31,9 +31,8 @@ export function useLocationPreferences() {
   const [toggleFavorite] = useState(() => (id: string) => {
     favorites.set((ids) => withToggledId(ids, id));
     // Unsaved, the star is gone at the next visit, which the user sees.
-    storage
-      .setString(APP_STORAGE_KEYS.favoriteLocationIds, JSON.stringify(favorites.get()))
-      .catch(() => undefined);
+    const isFavorite = favorites.get().includes(id);
+    storeId(APP_STORAGE_KEYS.favoriteLocationIds, id, isFavorite).catch(() => undefined);
   });
   return { isAutomatic, favoriteIds: useStore(favorites), recentIds, toggleFavorite };
 }
