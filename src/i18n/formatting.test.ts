@@ -4,6 +4,7 @@ import {
   formatDayAndMonth,
   formatDeadline,
   formatMoney,
+  formatShortDate,
   formatSubscriptionEnd,
 } from './formatting';
 import { changeAppLanguage } from './i18n';
@@ -50,6 +51,13 @@ test('Arabic dates and amounts keep the Gregorian year and the digits 0 to 9', a
   expect(plain(formatBytes(1536))).toBe('1.5\u00a0KB');
   expect(plain(formatMoney(199, 'RUB'))).toMatch(/^199\s/);
   expect(plain(formatDayAndMonth(new Date(2026, 11, 31)))).toBe('31\u00a0ديسمبر');
+});
+
+test('a date in Arabic stays in one piece within an English sentence', async () => {
+  await changeAppLanguage('ar');
+  const moment = new Date(2026, 11, 31, 12);
+  expect(formatSubscriptionEnd(moment)).toMatch(/^\u2068[^,]+\u2069, /);
+  expect(formatShortDate(moment, { withYear: true })).toMatch(/^\u2068.+2026\u2069$/);
 });
 
 test.each(['Europe/Moscow', ''])('a device without the zone %p still shows Moscow time', (missing) => {

@@ -64,7 +64,8 @@ export function formatShortDate(value: DateInput, { withYear = false } = {}): st
   if (!date) return NO_DATE;
   const year = withYear ? ({ year: 'numeric' } as const) : undefined;
   try {
-    return date.toLocaleDateString(formatTag(), { day: 'numeric', month: 'short', ...year });
+    const text = date.toLocaleDateString(formatTag(), { day: 'numeric', month: 'short', ...year });
+    return inOwnDirection(text);
   } catch {
     const parts: (string | number)[] = [twoDigits(date.getDate()), twoDigits(date.getMonth() + 1)];
     return (year ? [...parts, date.getFullYear()] : parts).join('.');
@@ -78,7 +79,7 @@ export function formatSubscriptionEnd(value: DateInput): string {
   const tag = formatTag();
   const suffix = usesCyrillicUnits() ? 'МСК' : 'MSK';
   const render = (moment: Date, timeZone: string) => {
-    const day = moment.toLocaleDateString(tag, { ...DATE_PARTS, timeZone });
+    const day = inOwnDirection(moment.toLocaleDateString(tag, { ...DATE_PARTS, timeZone }));
     const time = moment.toLocaleTimeString(tag, { ...TIME_PARTS, timeZone });
     return `${day}, ${time} ${suffix}`;
   };

@@ -1,5 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
+import { LeftToRight } from '@/platform/layoutDirection';
 import { TvButton } from './TvButton';
 import { TvText } from './TvText';
 
@@ -28,7 +29,7 @@ export function TvKeypad({ digits, onChange, unavailable }: TvKeypadProps) {
   );
   const hasNothing = unavailable || digits === '';
   return (
-    <View role="group" aria-label={t('invite.eyebrow')} style={styles.pad}>
+    <LeftToRight role="group" aria-label={t('invite.eyebrow')} style={styles.pad}>
       <View
         accessible
         aria-live="polite"
@@ -62,7 +63,7 @@ export function TvKeypad({ digits, onChange, unavailable }: TvKeypadProps) {
           style={styles.key}
         />
       </View>
-    </View>
+    </LeftToRight>
   );
 }
 
