@@ -75,6 +75,23 @@ test('an answer that comes after the sheet was closed stays out of the next open
   expect(simulated.world.copied).toMatch(/^\d{6}$/);
 });
 
+test('a name that was typed is there again after the sheet was closed, until the device is made', async () => {
+  const show = await openSheet();
+  const reopen = async () => {
+    await show({ visible: false });
+    await show({ visible: true });
+    await press('Happ / INCY');
+    return screen.getByLabelText('Name — optional').props.value;
+  };
+  await press('Happ / INCY');
+  await typeInto('Name — optional', 'Kitchen');
+  expect(await reopen()).toBe('Kitchen');
+  await act(async () => fireEvent.press(screen.getByRole('radio', { name: 'Android TV' })));
+  await press('Create link');
+  await screen.findByRole('button', { name: 'Done' });
+  expect(await reopen()).toBe('');
+});
+
 test('what was made without an answer is found by the second press, and takes one slot', async () => {
   await openSheet();
   await press('Happ / INCY');

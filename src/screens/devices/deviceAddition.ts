@@ -3,6 +3,7 @@ import type { SubscriptionDeviceConnect, SubscriptionDeviceOutcome } from '@/api
 import { openExternal } from '@/core/openExternal';
 import { i18n } from '@/i18n/i18n';
 import { copyText } from '@/platform/clipboard';
+import { unfinishedDeviceName } from '@/screens/shared/keptTexts';
 import { deviceRefusal } from '@/session/deviceRefusal';
 import { isTransportFailure } from '@/session/signInErrors';
 import { analyticsService } from '@/telemetry/analyticsService';
@@ -71,10 +72,10 @@ const COPIED_MS = 2000;
 
 /**
  * Adds one device, from the first question to its link. Made anew each time the sheet opens: an answer that comes
- * late belongs to the opening that asked.
+ * late belongs to the opening that asked. Only a name that was typed and not used is there again.
  */
 export function createDeviceAddition(onDevicesChanged: () => void) {
-  const state = createStore(EMPTY);
+  const state = createStore({ ...EMPTY, name: unfinishedDeviceName.get() });
   const patch = (changes: Partial<AdditionState>) => state.set((now) => ({ ...now, ...changes }));
   const makeLinkDevice = createLinkDeviceMaker();
   let copiedTimer: ReturnType<typeof setTimeout> | undefined;
@@ -108,6 +109,7 @@ export function createDeviceAddition(onDevicesChanged: () => void) {
     const answer = await makeLinkDevice(platform, name);
     patch({ isCreating: false });
     if (answer.ok) {
+      unfinishedDeviceName.set('');
       triggerHaptic('success');
       analyticsService.trackNow('device_subscription_created', { platform });
       const { device, connect } = answer;
@@ -152,8 +154,11 @@ export function createDeviceAddition(onDevicesChanged: () => void) {
       patch({ platform, ...(state.get().error?.field === 'platform' && { error: null }) });
     },
     /** A character that lies across the limit is left out whole. */
-    changeName: (name: string) =>
-      patch({ name: name.slice(0, MOST_NAME_LENGTH).replace(/[\uD800-\uDBFF]$/, '') }),
+    changeName(typed: string) {
+      const name = typed.slice(0, MOST_NAME_LENGTH).replace(/[\uD800-\uDBFF]$/, '');
+      patch({ name });
+      unfinishedDeviceName.set(name);
+    },
 
     async checkAgain() {
       const { created, isChecking } = state.get();

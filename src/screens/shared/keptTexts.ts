@@ -14,5 +14,7 @@ function keptText() {
 export const givenEmail = keptText();
 /** What a routing rule is about, until it is added. */
 export const unfinishedRule = keptText();
+/** What a new device is to be called, until it is made. */
+export const unfinishedDeviceName = keptText();
 /** The code of a gift, until it is redeemed. */
 export const unfinishedGiftCode = keptText();

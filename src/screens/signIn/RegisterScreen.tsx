@@ -15,6 +15,7 @@ import { CRTitle } from '@/ui/CRTitle';
 import { CRTopBar } from '@/ui/CRTopBar';
 import { useRedesignTokens } from '@/ui/redesign';
 import { Fonts } from '@/ui/tokens';
+import { givenEmail } from '@/screens/shared/keptTexts';
 import { classifyEmailLoginError, emailLoginErrorKey, refusalText } from '@/session/signInErrors';
 import { useAuth } from '@/session/useAuth';
 import { openPlansAboveMain, resetToMain } from './afterSignIn';
@@ -71,7 +72,7 @@ function useRegistration() {
   const enterSession = useSessionEntry();
   const { run, say, ...request } = useRequest();
   const [step, setStep] = useState<'email' | 'otp'>('email');
-  const [email, setEmail] = useState('');
+  const [email, setEmail] = useState(givenEmail.get);
   const [code, setCode] = useState('');
   useOvertaken(resetToMain);
 
@@ -86,7 +87,10 @@ function useRegistration() {
     ...request,
     step,
     email,
-    setEmail,
+    setEmail(text: string) {
+      setEmail(text);
+      givenEmail.set(text);
+    },
     code,
     setCode,
     sendCode() {

@@ -231,7 +231,10 @@ describe('registration', () => {
   ])('leads who has an account to a sign-in (signed in: %p)', async (isAuthenticated, expected) => {
     const { open, routes } = await openApplication({ isAuthenticated });
     await open('Register');
+    await typeInto('Email', 'ann@example.org');
     await press(/Already have an account/);
     expect(routes()).toEqual(expected);
+    // The address need not be typed twice.
+    if (isAuthenticated) expect(screen.getByLabelText('Email').props.value).toBe('ann@example.org');
   });
 });
