@@ -78,7 +78,8 @@ test.each([
 
 test('the featured plan is offered for a year, with what that saves, or for a month', async () => {
   expect(offerAccess([SOLO, FAMILY]).prices.map(({ saving }) => saving)).toEqual([33, 0]);
-  expect(offerAccess([SOLO]).prices.map(({ period: { id } }) => id)).toEqual(['month']);
+  const withoutYear = { ...SOLO, periods: [...SOLO.periods, period('year', 0)] };
+  expect(offerAccess([withoutYear]).prices.map(({ period: { id } }) => id)).toEqual(['month']);
   expect(offerAccess([])).toEqual({ plan: undefined, prices: [] });
 
   const { route } = await open(trial(2));

@@ -19,8 +19,9 @@ interface AccessPrice {
 /** The plan that is offered to whoever is about to lose the access, for a year or a month. */
 export function offerAccess(plans: readonly Plan[]): { plan?: Plan; prices: AccessPrice[] } {
   const plan = plans.find(({ featured }) => featured) ?? plans[0];
-  const year = plan?.periods.find(({ id }) => id === 'year');
-  const month = plan?.periods.find(({ id }) => id === 'month');
+  const priced = plan?.periods.filter(({ amountRub }) => amountRub > 0);
+  const year = priced?.find(({ id }) => id === 'year');
+  const month = priced?.find(({ id }) => id === 'month');
   const prices: AccessPrice[] = [];
   if (year) prices.push({ period: year, saving: savingOf(year, month) });
   if (month) prices.push({ period: month, saving: 0 });
