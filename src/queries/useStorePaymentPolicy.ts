@@ -14,7 +14,12 @@ export function useStorePaymentPolicy(): StorePaymentPolicy {
   useAppConfigQuery();
   const { data, isFetching, refetch } = useQuery({
     queryKey: ['play-billing-country'],
-    queryFn: async () => (await getPlayBillingCountry()) === CHECKOUT_COUNTRY,
+    queryFn: async () => {
+      const country = await getPlayBillingCountry();
+      // What is known stays: a store that is busy for a moment must not close the page on which the user pays.
+      if (!country) throw new Error('The store names no billing country');
+      return country === CHECKOUT_COUNTRY;
+    },
     enabled: isGooglePlayBuild,
     networkMode: 'always',
     retry: false,

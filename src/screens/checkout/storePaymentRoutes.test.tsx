@@ -1,4 +1,5 @@
-import { fireEvent, screen, waitFor } from '@testing-library/react-native';
+import { act, fireEvent, screen, waitFor } from '@testing-library/react-native';
+import { queryClient } from '@/queries/queryClient';
 import { account, renderScreen } from '@/screens/testScreen';
 import { PaymentWebViewRoute } from './storePaymentRoutes';
 
@@ -7,6 +8,8 @@ jest.mock('@/platform/playDistribution', () => ({
   PlayDistributionNativeModule: { getBillingCountry: () => mockCountry() },
 }));
 jest.mock('./PaymentWebViewScreen', () => ({ PaymentWebViewScreen: () => null }));
+
+beforeEach(() => mockCountry.mockReset());
 
 test('a Play build asks where its user is billed, and opens what was wanted by itself', async () => {
   let answer = (_country: string) => {};
@@ -18,4 +21,13 @@ test('a Play build asks where its user is billed, and opens what was wanted by i
   await waitFor(() => expect(mockCountry).toHaveBeenCalledTimes(2));
   answer('RU');
   await waitFor(() => expect(screen.queryByText(/^Purchases are/)).toBeNull());
+});
+
+test('a store that does not answer for once closes no payment page', async () => {
+  mockCountry.mockResolvedValueOnce('RU').mockRejectedValueOnce(new Error('Billing service disconnected'));
+  await renderScreen('PaymentWebView', PaymentWebViewRoute, account(), {});
+  await waitFor(() => expect(screen.queryByText('Plans')).toBeNull());
+  await act(() => queryClient.refetchQueries());
+  expect(mockCountry).toHaveBeenCalledTimes(2);
+  expect(screen.queryByText('Plans')).toBeNull();
 });
