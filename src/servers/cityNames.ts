@@ -83,7 +83,7 @@ const CITIES: readonly (readonly string[])[] = [
   ['прага', 'prague', 'praha'],
   ['рейкьявик', 'reykjavik', 'reykjavík'],
   ['рига', 'riga'],
-  ['рим', 'rome', 'roma'],
+  ['рим', 'rome'],
   ['роттердам', 'rotterdam'],
   ['сан-паулу', 'sao paulo', 'são paulo'],
   ['сан-франциско', 'san francisco'],

@@ -50,6 +50,15 @@ test.each<[string, Parameters<typeof drawn>[0], string[]]>([
     [AUTO, 'Countries: Netherlands, France'],
   ],
   ['without a match', { search: 'atlantis' }, []],
+  ['while searching for Rome', { search: 'rome', locations: [place('ro-1', 'RO', { name: '' })] }, []],
 ])('the list %s', (_case, over, expected) => {
   expect(drawn(over)).toEqual(expected);
+});
+
+test('a Turkish name is found whichever i is typed', async () => {
+  await i18n.changeLanguage('tr');
+  for (const search of ['isveç', 'İsveç', 'ISVEÇ', 'ısveç']) {
+    expect(findPlaces(locations, search, false).countries).toHaveLength(2);
+  }
+  await i18n.changeLanguage('en');
 });

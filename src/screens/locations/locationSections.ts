@@ -2,6 +2,7 @@ import { cityNamesLike } from '@/servers/cityNames';
 import { getLocationSearchText, withCountryDisplayIndexes } from '@/servers/countries';
 import type { Location } from '@/core/records';
 import type { Translate } from '@/i18n/useTranslation';
+import { searchText } from '@/tools/searchText';
 
 export interface LocationSection {
   /** Keeps the rows of a section when another one appears above it. */
@@ -22,11 +23,11 @@ interface FoundPlaces {
 
 /** What the list offers. Apart from the sections, so that a star doesn't make a new record of every location. */
 export function findPlaces(locations: readonly Location[], search: string, isCellular: boolean): FoundPlaces {
-  const query = search.trim().toLowerCase();
+  const query = searchText(search.trim());
   const isSearch = query !== '';
   const wanted = [query, ...cityNamesLike(query)];
   const matches = (location: Location) => {
-    const text = getLocationSearchText(location);
+    const text = searchText(getLocationSearchText(location));
     return wanted.some((name) => text.includes(name));
   };
   const offered = locations.filter(

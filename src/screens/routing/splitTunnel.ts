@@ -1,4 +1,5 @@
 import type { VPNModule } from '@/platform/vpnModule';
+import { searchText } from '@/tools/searchText';
 import { createStore } from '@/tools/store';
 
 export interface InstalledApp {
@@ -75,11 +76,10 @@ export function isChanged({ saved, excluded }: Pick<SplitTunnel, 'saved' | 'excl
 }
 
 export function findApps(apps: readonly InstalledApp[], search: string): readonly InstalledApp[] {
-  const text = search.trim().toLowerCase();
+  const text = searchText(search.trim());
   if (!text) return apps;
   return apps.filter(
-    ({ label, packageName }) =>
-      label.toLowerCase().includes(text) || packageName.toLowerCase().includes(text),
+    ({ label, packageName }) => searchText(label).includes(text) || searchText(packageName).includes(text),
   );
 }
 

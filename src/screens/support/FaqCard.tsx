@@ -1,5 +1,6 @@
 import { StyleSheet } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
+import { searchText } from '@/tools/searchText';
 import { CRCard } from '@/ui/CRCard';
 import { CRText } from '@/ui/CRText';
 import { triggerHaptic } from '@/ui/haptics';
@@ -11,12 +12,12 @@ import { SUPPORT_FAQ } from '../shared/supportFaq';
 export function FaqCard({ search }: { search: string }) {
   const { t } = useTranslation();
   const animateLayout = useLayoutAnimation();
-  const wanted = search.trim().toLowerCase();
+  const wanted = searchText(search.trim());
   const entries = SUPPORT_FAQ.map((entry) => ({
     ...entry,
     question: t(entry.question),
     answer: t(entry.answer),
-  })).filter(({ question, answer }) => `${question} ${answer}`.toLowerCase().includes(wanted));
+  })).filter(({ question, answer }) => searchText(`${question} ${answer}`).includes(wanted));
   const onToggle = () => {
     triggerHaptic('selection');
     animateLayout();
