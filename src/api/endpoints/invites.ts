@@ -1,7 +1,7 @@
 import { normalizeRole, persistMobileSessionTokens } from '@/api/accountRecords';
 import type { BackendRequest } from '@/api/http';
 import { handleError, type ApiEnvelope, type ApiFailure, type ApiResult } from '@/api/result';
-import { firstString } from '@/tools/jsonRecord';
+import { asRecord, firstString } from '@/tools/jsonRecord';
 import { api } from '@/api/transport';
 import { getInviteClaimNonce } from '@/core/identity';
 import type { SessionRole } from '@/core/records';
@@ -124,7 +124,9 @@ export async function tvPairingRequest<T = any>(
     _fallbackTried: step === 'approve',
   };
   try {
-    return (await api.request(request)).data;
+    const { data: answer } = await api.request(request);
+    // A proxy's page, for one, is no answer of the service.
+    return asRecord(answer) ? answer : handleError(new Error('Неверный формат ответа'));
   } catch (failure) {
     return handleError(failure);
   }

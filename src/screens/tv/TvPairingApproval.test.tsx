@@ -57,10 +57,13 @@ test('the owner sees which TV it is, and lets it in', async () => {
   expect(screen.queryByText('Link this TV?')).toBeNull();
 });
 
-test('an approval whose answer is lost is sent once; the next press learns that it was taken', async () => {
+test.each([
+  ['is lost', { loseAnswer: true }],
+  ['is a page of something in between', { body: '<html></html>' }],
+])('an approval whose answer %s is sent once; the next press ends it', async (_name, fault) => {
   const { isSignedIn } = await follow();
   await screen.findByText(/Living room/);
-  backend.failNext({ path: '/tv-pairing/approve/', loseAnswer: true });
+  backend.failNext({ path: '/tv-pairing/approve/', ...fault });
   await approve();
   await screen.findByText(/temporarily unavailable/);
   expect(asked('approve')).toBe(1);

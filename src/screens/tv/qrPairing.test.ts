@@ -32,6 +32,7 @@ const wait = (ms: number) => jest.advanceTimersByTimeAsync(ms);
 test('asks until the owner has approved, then enters the session that was granted', async () => {
   const polls = [
     { success: true, data: { status: 'pending' } },
+    { success: true, data: 'pending' },
     { success: false, httpStatus: 503 },
     { success: false, httpStatus: 429 },
     { success: false, error: 'timeout' },
@@ -39,13 +40,13 @@ test('asks until the owner has approved, then enters the session that was grante
   ];
   const { pairing, api, enter } = await show({ polls });
   expect(pairing.get()).toEqual({ challenge: CHALLENGE, errorKey: null, isSigningIn: false });
-  await wait(4 * 2500);
+  await wait(5 * 2500);
   expect(enter).not.toHaveBeenCalled();
   await wait(2500);
   expect(enter).toHaveBeenCalledWith(GRANT);
   expect(pairing.get()).toEqual({ challenge: null, errorKey: null, isSigningIn: true });
   await wait(60_000);
-  expect(api.pollTvPairing).toHaveBeenCalledTimes(5);
+  expect(api.pollTvPairing).toHaveBeenCalledTimes(6);
 });
 
 test.each([

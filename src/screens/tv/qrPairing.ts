@@ -2,6 +2,7 @@ import type { apiService } from '@/api/apiService';
 import type { getDeviceId, getDeviceName } from '@/core/identity';
 import { sessionEpoch } from '@/core/storage';
 import type { SessionGrantAnswer } from '@/session/enterSession';
+import { asRecord } from '@/tools/jsonRecord';
 import { createStore, type Store } from '@/tools/store';
 import { delay } from '@/tools/withTimeout';
 import type { SessionEntry } from '../signIn/useSessionEntry';
@@ -69,7 +70,8 @@ export function createQrPairing({ api, identity, isInForeground, enter }: QrPair
       if (!isInForeground()) continue;
       const answer = await api.pollTvPairing(challenge!, secret!, deviceId, signal);
       if (signal.aborted) return;
-      if (answer.success && answer.data && 'accessToken' in answer.data) return signIn(answer.data, signal);
+      const grant = answer.success ? asRecord(answer.data) : null;
+      if (grant && 'accessToken' in grant) return signIn(grant, signal);
       const status = 'httpStatus' in answer ? answer.httpStatus : undefined;
       // Whatever else goes wrong may pass before the code expires.
       if (status && status < 500 && status !== 429) return fail(tvPairingErrorKey(answer.errorCode));
