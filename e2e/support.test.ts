@@ -57,8 +57,8 @@ test('a text that fails is back in the field; a picture goes up, a file over 25 
   await send.click();
   await page.getByRole('button', { name: 'screen.png' }).waitFor();
   expect(await field.inputValue()).toBe('');
-  expect(tickets()[0]!.messages.at(1)).toMatchObject({
-    text: 'Nothing opens',
+  // The desk may have answered meanwhile.
+  expect(tickets()[0]!.messages.find(({ text }) => text === 'Nothing opens')).toMatchObject({
     attachments: [{ kind: 'image', size: 26_214_400 }],
   });
 });

@@ -192,7 +192,7 @@ function Confirmation({ flow, state }: PartProps) {
       ) : (
         <>
           <CRText>{t('identities.codeHint')}</CRText>
-          <OtpDigitRowInner value={code} onChange={setCode} autoFocus />
+          <OtpDigitRowInner value={code} onChange={setCode} autoFocus={!busy} />
           <CRButton
             title={t('identities.confirmUnlink')}
             loading={busy}

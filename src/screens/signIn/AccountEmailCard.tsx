@@ -64,7 +64,8 @@ function CodeStep({ access, isLogin }: AccountEmailCardProps) {
         <CRTitle size="sm">{t('auth.verificationCode')}</CRTitle>
         <CRText>{t('accountAccess.codeSentTo', { email: access.sentTo })}</CRText>
       </View>
-      <OtpDigitRowInner length={6} value={access.code} onChange={access.changeCode} autoFocus />
+      {/* A refused code gives the field back, with all of it selected. */}
+      <OtpDigitRowInner length={6} value={access.code} onChange={access.changeCode} autoFocus={!busy} />
       <ErrorLine errorKey={errorKey} />
       {access.isConflict ? (
         <CRButton
