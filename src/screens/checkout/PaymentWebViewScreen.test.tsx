@@ -166,3 +166,10 @@ test('other links are stopped with one notice, and an untrusted page is never lo
   expect(ask).not.toHaveBeenCalled();
   expect(screen.getByText(/untrusted payment page/)).toBeTruthy();
 });
+
+test('a paid page gives way also where the screen of its gift is missing', async () => {
+  const { route } = await open({ paymentKind: 'gift', giftOrderId: '7' });
+  status = 'succeeded';
+  await wait(2600);
+  expect(route()?.name).toBe('About');
+});

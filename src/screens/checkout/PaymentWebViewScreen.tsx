@@ -165,7 +165,9 @@ function replacePage(
   navigation.dispatch((state) => {
     const isOver = (route: { key: string; name: string }) =>
       route.key === key || (next?.name === 'GiftSuccess' && route.name === 'GiftCheckout');
-    const routes = [...state.routes.filter((route) => !isOver(route)), ...(next ? [next] : [])];
+    // Meanwhile this device may have lost its slot: then there is no screen for a gift, and it waits in the list.
+    const follows = next && state.routeNames.includes(next.name) ? [next] : [];
+    const routes = [...state.routes.filter((route) => !isOver(route)), ...follows];
     return CommonActions.reset({ ...state, routes, index: routes.length - 1 } as never);
   });
 }
