@@ -124,6 +124,16 @@ describe('in step with the connection', () => {
     await i18n.changeLanguage('en');
   });
 
+  it('names the place of the next connect once the tunnel is gone', async () => {
+    await done(vpnMachine.connect(berlin));
+    await storage.setSelectedLocation(paris);
+    await pass(300);
+    expect(background.widget()).toMatchObject({ isConnected: true, locationId: 'berlin' });
+    await done(vpnMachine.disconnect());
+    await pass(300);
+    expect(background.widget()).toMatchObject({ isConnected: false, locationId: 'paris' });
+  });
+
   it('drops a picture that a newer one has overtaken', async () => {
     await pass(300);
     await done(vpnMachine.connect(berlin));

@@ -133,7 +133,8 @@ async function readShown({ state, context }: VPNSnapshot) {
   if (isAutomatic) {
     return { isConnected, sessionStartedAt, locationId: 'auto', locationLabel: i18n.t('common.auto') };
   }
-  const location = context.location ?? selected;
+  // Without a tunnel, the place that the next one goes to.
+  const location = (isConnected && context.location) || selected || context.location;
   return {
     isConnected,
     sessionStartedAt,
