@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import type { GrowthOfferRouteParams, PlansRouteParams } from '@/navigation/routes';
 import type { Subscription, SubscriptionAccess } from '@/core/records';
 import { formatBytes, formatDayAndMonth } from '@/i18n/formatting';
+import { isRTL } from '@/i18n/languages';
 import { useTranslation } from '@/i18n/useTranslation';
 import { useWindowMetrics } from '@/platform/appearance';
 import { Pressable } from '@/platform/pressable';
@@ -25,7 +26,7 @@ interface TrafficCardProps {
 
 /** What is left of the free traffic. */
 export function TrafficCard({ subscription, access, firstMonthOffer }: TrafficCardProps) {
-  const { t } = useTranslation();
+  const { t, language } = useTranslation();
   const navigation = useNavigation();
   const large = useLargeText();
   const { fontScale } = useWindowMetrics();
@@ -33,8 +34,9 @@ export function TrafficCard({ subscription, access, firstMonthOffer }: TrafficCa
   const { trafficUsedRatio, trafficRemainingBytes, trafficLimitBytes } = access;
   const isExhausted = subscription.trafficExhausted === true;
 
+  const onward = isRTL(language) ? '←' : '→';
   const action = firstMonthOffer
-    ? `${t('home.firstMonthCta', { percent: firstMonthOffer.discountPercent })} · ${firstMonthOffer.remaining} →`
+    ? `${t('home.firstMonthCta', { percent: firstMonthOffer.discountPercent })} · ${firstMonthOffer.remaining} ${onward}`
     : t(isExhausted ? 'growth.addTrafficCta' : 'growth.unlimitedCta');
   const openOffer = () => {
     analyticsService.trackNow('traffic_card_cta_tapped', {

@@ -1,13 +1,17 @@
-import { render, screen, userEvent } from '@testing-library/react-native';
+import { NavigationContainer } from '@react-navigation/native';
+import { act, render, screen, userEvent } from '@testing-library/react-native';
 import type { ReactElement } from 'react';
 import type { ServiceIncident } from '@/api/endpoints/telemetry';
+import { resolveSubscriptionAccess } from '@/core/subscription';
+import { normalizeSubscription } from '@/core/subscriptionRecord';
+import { i18n } from '@/i18n/i18n';
 import { simulated } from '@/platform/testing';
 import { ThemeProvider } from '@/ui/theme';
 import { greetingName } from './HomeHeader';
 import { HomeConnectionPreview } from './HomeConnectionPreview';
 import { ServiceIncidentCard } from './ServiceIncidentCard';
 import { SupportReplyChip } from './SupportReplyChip';
-import { usedPercent } from './TrafficCard';
+import { TrafficCard, usedPercent } from './TrafficCard';
 import { isTrafficLimitNews, reportTrafficMilestone } from './trafficMilestones';
 import { TrialCountdownBanner } from './TrialCountdownBanner';
 
@@ -89,6 +93,23 @@ test.each([
 
 test('the traffic bar shows the first bytes', () => {
   expect([0, 0.005, 0.5, 1].map(usedPercent)).toEqual([0, 2, 50, 100]);
+});
+
+test('the arrow of an offer points where reading goes on', async () => {
+  const subscription = normalizeSubscription({ id: 1, status: 'free' })!;
+  draw(
+    <NavigationContainer>
+      <TrafficCard
+        subscription={subscription}
+        access={resolveSubscriptionAccess(subscription)}
+        firstMonthOffer={{ discountPercent: 20, remaining: '23:59' }}
+      />
+    </NavigationContainer>,
+  );
+  screen.getByText(/23:59 →$/);
+  await act(() => i18n.changeLanguage('ar'));
+  screen.getByText(/23:59 ←$/);
+  await act(() => i18n.changeLanguage('en'));
 });
 
 test('each traffic milestone is reported once for a period', async () => {
