@@ -5,6 +5,7 @@ import type { GiftPreview } from '@/api/endpoints/commerce';
 import { useTranslation } from '@/i18n/useTranslation';
 import { navigateMainTab } from '@/navigation/navigate';
 import type { RouteParams } from '@/navigation/routes';
+import { useCloseForNextAccount } from '@/screens/shared/startOver';
 import { useAuth } from '@/session/useAuth';
 import { useStore } from '@/tools/store';
 import { CRButton } from '@/ui/CRButton';
@@ -43,14 +44,7 @@ export function GiftRedeemScreen() {
     <CRScreen keyboardAware bottomInset={16}>
       <CRTopBar title={t('gifts.activateTitle')} onBack={() => navigation.goBack()} />
       {daysAdded !== null ? (
-        <>
-          <GiftHead
-            picture={<IconDisc name="check" good style={styles.disc} />}
-            title={t('gifts.activatedTitle')}
-            body={t('gifts.activatedBody', { days: daysAdded })}
-          />
-          <CRButton icon="shield" title={t('gifts.goToProtection')} onPress={() => navigateMainTab('Home')} />
-        </>
+        <Redeemed days={daysAdded} />
       ) : (
         <>
           <GiftHead
@@ -84,6 +78,21 @@ export function GiftRedeemScreen() {
         </>
       )}
     </CRScreen>
+  );
+}
+
+function Redeemed({ days }: { days: number }) {
+  const { t } = useTranslation();
+  useCloseForNextAccount();
+  return (
+    <>
+      <GiftHead
+        picture={<IconDisc name="check" good style={styles.disc} />}
+        title={t('gifts.activatedTitle')}
+        body={t('gifts.activatedBody', { days })}
+      />
+      <CRButton icon="shield" title={t('gifts.goToProtection')} onPress={() => navigateMainTab('Home')} />
+    </>
   );
 }
 

@@ -5,6 +5,7 @@ import { useTranslation } from '@/i18n/useTranslation';
 import type { RouteParams } from '@/navigation/routes';
 import { MY_GIFTS_QUERY_KEY, useGiftOrderQuery } from '@/queries/gifts';
 import { queryClient } from '@/queries/queryClient';
+import { useCloseForNextAccount } from '@/screens/shared/startOver';
 import { CRButton } from '@/ui/CRButton';
 import { CRScreen } from '@/ui/CRScreen';
 import { CRTopBar } from '@/ui/CRTopBar';
@@ -18,6 +19,7 @@ export function GiftSuccessScreen() {
   const { t } = useTranslation();
   const navigation = useNavigation();
   const { orderId } = useRoute<RouteProp<RouteParams, 'GiftSuccess'>>().params;
+  useCloseForNextAccount();
   const patience = usePatience();
   const {
     data: order,

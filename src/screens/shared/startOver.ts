@@ -11,7 +11,7 @@ export function useStartOver(): () => void {
   };
 }
 
-/** For screens that show what one account pays: they close when another one signs in over them, as a link may do. */
+/** For screens that show what one account paid or got: they close when another one signs in over them, as a link may do. */
 export function useCloseForNextAccount(): void {
   const userId = useAuth().user?.id;
   const [owner] = useState(userId);
