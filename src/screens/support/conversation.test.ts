@@ -16,6 +16,7 @@ async function opened(target: ConversationTarget) {
   return chat;
 }
 const tickets = () => [...backend.state.accounts.values()].at(-1)!.messaging.tickets;
+const messagesPath = () => `/support/tickets/${tickets()[0]!.id}/messages/`;
 const texts = (chat: ReturnType<typeof createConversation>) =>
   chat.store.get().messages.map(({ text }) => text);
 
@@ -44,12 +45,12 @@ test('the first message makes a ticket, the next ones join it, and a closed one 
 });
 
 test.each([
-  ['the first message', '/support/tickets/', 0],
-  ['a later message', '/support/tickets/', 1],
-])('%s whose answer was lost is not sent a second time', async (_, path, earlier) => {
+  ['the first message', () => '/support/tickets/', 0],
+  ['a later message', messagesPath, 1],
+])('%s whose answer was lost is not sent a second time', async (_, pathOf, earlier) => {
   const chat = await opened(NEW);
   for (let count = 0; count < earlier; count += 1) await chat.sendText('Hello');
-  backend.failNext({ path, method: 'POST', loseAnswer: true });
+  backend.failNext({ path: pathOf(), method: 'POST', loseAnswer: true });
   await chat.sendText('Hello');
   expect(chat.store.get().error).toBeNull();
   expect(tickets()).toHaveLength(1);
@@ -71,7 +72,7 @@ test('an older ticket about the same is not taken for one that never arrived; a 
 test('without any answer the text returns to the field; sent again it is found where it had arrived', async () => {
   const chat = await opened(NEW);
   await chat.sendText('Hello');
-  backend.failNext({ path: '/support/tickets/', method: 'POST', loseAnswer: true });
+  backend.failNext({ path: messagesPath(), method: 'POST', loseAnswer: true });
   const look = jest.spyOn(apiService, 'getSupportMessages').mockResolvedValue({ success: false });
   chat.type('Anybody?');
   await chat.sendText(chat.draft.get());
@@ -196,8 +197,17 @@ test('a look from the background marks nothing as read', async () => {
   expect(tickets()[0]!.unreadForUser).toBe(1);
   jest.restoreAllMocks();
   await chat.poll();
-  expect(tickets()[0]!.unreadForUser).toBe(0);
+  await until(() => tickets()[0]!.unreadForUser === 0);
   expect(texts(chat)).toHaveLength(2);
+});
+
+test('the chat is ready and takes the next text while the service is silent about what was read', async () => {
+  jest.spyOn(apiService, 'markSupportTicketRead').mockReturnValue(new Promise(() => undefined));
+  const chat = await opened(NEW);
+  await chat.sendText('Hello');
+  const again = await opened(NEWEST);
+  expect(again.store.get()).toMatchObject({ isLoading: false, isSending: false });
+  expect(texts(again)).toEqual(['Hello']);
 });
 
 test('a subject is one line of at most 80 characters', () => {

@@ -105,15 +105,19 @@ export function createConversation() {
       // What hasn't changed keeps its identity and isn't drawn again.
       patch({ messages: replaceEqualDeep(store.get().messages, messages) });
     }
-    // Nobody has read what came in the background.
-    if (appState.current() !== 'active') return true;
+    // Nobody has read what came in the background. Neither the messages nor the next text wait for this.
+    if (appState.current() === 'active') void markRead(ticket);
+    return true;
+  }
+
+  async function markRead(ticket: SupportTicket): Promise<void> {
+    const isSameSession = storage.sameSession();
     await apiService.markSupportTicketRead(ticket.id);
-    if (!isSameSession()) return true;
+    if (!isSameSession()) return;
     markSupportTicketReadInCache(ticket.id);
     // The inbox hears first of what the desk has done with the ticket.
     const latest = getCachedSupportTickets()?.find(({ id }) => isSameTicket(id, ticket.id));
     if (isCurrent(ticket)) patch({ ticket: { ...(latest ?? store.get().ticket!), unreadForUser: 0 } });
-    return true;
   }
 
   async function refresh(): Promise<void> {
