@@ -109,6 +109,16 @@ test('a text that fails after the chat was closed joins what was typed since', a
   expect(next.draft.get()).toBe('It began at noon\nHello?');
 });
 
+test('an application that ends during a send brings back that text with what was typed since', async () => {
+  const chat = await opened(NEW);
+  jest.spyOn(apiService, 'createSupportTicket').mockReturnValueOnce(new Promise(() => undefined));
+  void chat.sendText('It began at noon');
+  chat.type('Hello?');
+  storage.invalidateSession();
+  const next = await opened(NEW);
+  await until(() => next.draft.get() === 'It began at noon\nHello?');
+});
+
 test('the answer to a message does not take the user out of the ticket they went on to', async () => {
   const chat = await opened(NEW);
   await chat.sendText('First');

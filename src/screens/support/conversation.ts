@@ -15,7 +15,7 @@ import { createStore } from '@/tools/store';
 import { triggerHaptic } from '@/ui/haptics';
 import type { ChatMessage } from './chatRows';
 import { createDelivery } from './delivery';
-import { keepSupportDraft, openSupportDraft, supportDraft } from './supportDraft';
+import { keepOnItsWay, keepSupportDraft, openSupportDraft, supportDraft } from './supportDraft';
 
 interface ConversationState {
   /** None until the first message has made one. */
@@ -166,7 +166,6 @@ export function createConversation() {
     const typedSince = draft.get();
     if (typedSince && !hasLeft) return;
     draft.set(typedSince ? `${words}\n${typedSince}` : words);
-    keepSupportDraft();
   }
 
   async function sendText(text: string, { keepDraft = false } = {}): Promise<void> {
@@ -174,7 +173,10 @@ export function createConversation() {
     if (!words) return;
     await whileLocked(async () => {
       triggerHaptic('light');
-      if (!keepDraft) draft.set('');
+      if (!keepDraft) {
+        draft.set('');
+        keepOnItsWay(words);
+      }
       const { messages, sent } = store.get();
       const bubble = pendingMessage(words, sent);
       patch({ messages: [...messages, bubble], sent: sent + 1 });
@@ -188,12 +190,13 @@ export function createConversation() {
       if (!answer.success || !isSameSession()) {
         patch({ messages: store.get().messages.filter(({ id }) => id !== bubble.id) });
         if (!keepDraft && isSameSession()) returnToDraft(words);
+        keepOnItsWay('');
         reportFailure(ticket, answer.error);
         return fail(ticket ? 'supportChat.sendError' : 'supportChat.createTicketFailed');
       }
       // A closed ticket's messages don't belong to the one that follows it.
       if (!ticket && wanted === target) patch({ messages: [bubble] });
-      keepSupportDraft();
+      keepOnItsWay('');
       showTicket(answer.data, wanted);
       analyticsService.trackNow(
         ticket ? 'support_message_sent' : 'support_ticket_created',

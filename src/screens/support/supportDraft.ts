@@ -6,6 +6,8 @@ const KEY = APP_STORAGE_KEYS.supportDraft;
 /** What the user has typed to the support desk and not sent yet: it outlives the chat's screen. */
 export const supportDraft = createStore('');
 
+/** Sent, and not known to have arrived. */
+let onItsWay = '';
 let epochOfDraft: number | undefined;
 
 /** Brings back what a restart has left; never what somebody else typed. */
@@ -14,14 +16,21 @@ export async function openSupportDraft(): Promise<void> {
   if (epoch === epochOfDraft) return;
   epochOfDraft = epoch;
   supportDraft.set('');
+  onItsWay = '';
   const kept = await storage.getString(KEY).catch(() => null);
   if (kept && epoch === storage.getSessionEpoch() && !supportDraft.get()) supportDraft.set(kept);
 }
 
-/** A text on its way stays stored until the service has it, in case the application ends before that. */
+/** A text on its way stays stored until the answer, in case the application ends before that. */
+export function keepOnItsWay(text: string): void {
+  onItsWay = text;
+  keepSupportDraft();
+}
+
 export function keepSupportDraft(): void {
   // Whoever is signing out can still type, and the next account must not find it.
   if (epochOfDraft !== storage.getSessionEpoch()) return;
   // At worst a restart loses the text.
-  storage.setString(KEY, supportDraft.get()).catch(() => undefined);
+  const unsent = [onItsWay, supportDraft.get()].filter(Boolean).join('\n');
+  storage.setString(KEY, unsent).catch(() => undefined);
 }
