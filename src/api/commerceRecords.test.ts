@@ -130,6 +130,10 @@ test('payments in the history', () => {
       { payment_method_type: 'app_store', code: 'year' },
       { currency: 'RUB', period: 'year', tariffLabel: 'year' },
     ],
+    [
+      { code: 3, created_at: '', payment_method: { type: 'bank_card' } },
+      { period: '3', tariffLabel: '3', createdAt: '', method: null },
+    ],
   ];
   for (const [sent, expected] of cases) expect(normalizePayment(sent, 3)).toMatchObject(expected);
 });

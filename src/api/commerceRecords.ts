@@ -318,7 +318,8 @@ const PAYMENT_STATUSES = new Map<string, PaymentHistoryItem['status']>([
 
 export function normalizePayment(value: unknown, index: number): PaymentHistoryItem {
   const record = asRecord(value) ?? {};
-  const first = (...keys: string[]) => (firstPresent(record, keys) as string | undefined) ?? null;
+  const first = (...keys: string[]) => firstPresent(record, keys);
+  const words = (...keys: string[]) => stringFrom(first(...keys)) ?? null;
   const currency = record.currency ?? asRecord(record.amount)?.currency;
   const known = typeof currency === 'string' && /^[A-Z]{3}$/.test(currency);
   return {
@@ -327,9 +328,9 @@ export function normalizePayment(value: unknown, index: number): PaymentHistoryI
     amount: amountOf(firstPresent(record, ['amountRub', 'amount_rub', 'amount', 'value'])),
     currency: known ? currency : record.method === 'app_store' ? null : 'RUB',
     status: PAYMENT_STATUSES.get(textOf(record.status).toLowerCase()) ?? 'failed',
-    period: first('period', 'tariff_id', 'code'),
-    tariffLabel: first('tariffLabel', 'tariff_label', 'label', 'code'),
-    method: first('method', 'payment_method_type', 'payment_method'),
+    period: words('period', 'tariff_id', 'code'),
+    tariffLabel: words('tariffLabel', 'tariff_label', 'label', 'code'),
+    method: words('method', 'payment_method_type', 'payment_method'),
   };
 }
 

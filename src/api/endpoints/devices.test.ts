@@ -93,6 +93,8 @@ describe('joining an account', () => {
     const { data: invite } = await service.createDeviceInvite();
     expect(invite!.code).toMatch(/^\d{6}$/);
     expect(lastRequest().headers['idempotency-key']).toBe('invite:dev-1');
+    failNext({ path: '/device-invites/', body: { success: true, data: { code: 123456 } } });
+    expect((await service.createDeviceInvite()).data).toEqual({ code: '123456' });
 
     const claim = () => service.claimDeviceInvite(invite!.code, 'tv-1', 'TV', 'android');
     expect((await claim()).data).toMatchObject({ role: 'child', user: { email: 'host@corvath.example' } });
