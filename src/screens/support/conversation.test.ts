@@ -220,6 +220,7 @@ test('the chat is ready and takes the next text while the service is silent abou
   expect(texts(again)).toEqual(['Hello']);
 });
 
-test('a subject is one line of at most 80 characters', () => {
+test('a subject is one line of at most 80 characters, all of them whole', () => {
   expect(subjectFromText('x'.repeat(200))).toBe('x'.repeat(80));
+  expect(subjectFromText(`${'x'.repeat(79)}🙁 again`)).toBe('x'.repeat(79));
 });

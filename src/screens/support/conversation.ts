@@ -286,8 +286,10 @@ export function activeTicketOf({ ticket }: ConversationState): SupportTicket | n
   return ticket?.status === 'closed' ? null : ticket;
 }
 
+/** Half an emoji at its end could make the service refuse the whole message. */
 export function subjectFromText(text: string): string {
-  return text.trim().replace(/\s+/g, ' ').slice(0, SUBJECT_LENGTH);
+  const line = text.trim().replace(/\s+/g, ' ');
+  return line.slice(0, SUBJECT_LENGTH).replace(/[\uD800-\uDBFF]$/, '');
 }
 
 function pendingMessage(text: string, count: number): ChatMessage {
