@@ -119,6 +119,15 @@ test('an application that ends during a send brings back that text with what was
   await until(() => next.draft.get() === 'It began at noon\nHello?');
 });
 
+test('a text that storage could not read at first is not written over', async () => {
+  (await opened(NEW)).type('It began at noon');
+  storage.invalidateSession();
+  jest.spyOn(storage, 'getString').mockRejectedValueOnce(new Error('Busy'));
+  (await opened(NEW)).type('Hello?');
+  const chat = await opened(NEW);
+  await until(() => chat.draft.get() === 'It began at noon\nHello?');
+});
+
 test('the answer to a message does not take the user out of the ticket they went on to', async () => {
   const chat = await opened(NEW);
   await chat.sendText('First');

@@ -9,16 +9,24 @@ export const supportDraft = createStore('');
 /** Sent, and not known to have arrived. */
 let onItsWay = '';
 let epochOfDraft: number | undefined;
+/** Until then nothing is written over what a restart has left. */
+let isRead = false;
 
 /** Brings back what a restart has left; never what somebody else typed. */
 export async function openSupportDraft(): Promise<void> {
   const epoch = storage.getSessionEpoch();
-  if (epoch === epochOfDraft) return;
-  epochOfDraft = epoch;
-  supportDraft.set('');
-  onItsWay = '';
-  const kept = await storage.getString(KEY).catch(() => null);
-  if (kept && epoch === storage.getSessionEpoch() && !supportDraft.get()) supportDraft.set(kept);
+  if (epoch !== epochOfDraft) {
+    epochOfDraft = epoch;
+    isRead = false;
+    onItsWay = '';
+    supportDraft.set('');
+  }
+  if (isRead) return;
+  const kept = await storage.getString(KEY).catch(() => undefined);
+  if (kept === undefined || isRead || epoch !== storage.getSessionEpoch()) return;
+  isRead = true;
+  if (kept) supportDraft.set((typed) => (typed ? `${kept}\n${typed}` : kept));
+  keepSupportDraft();
 }
 
 /** A text on its way stays stored until the answer, in case the application ends before that. */
@@ -29,7 +37,7 @@ export function keepOnItsWay(text: string): void {
 
 export function keepSupportDraft(): void {
   // Whoever is signing out can still type, and the next account must not find it.
-  if (epochOfDraft !== storage.getSessionEpoch()) return;
+  if (!isRead || epochOfDraft !== storage.getSessionEpoch()) return;
   // At worst a restart loses the text.
   const unsent = [onItsWay, supportDraft.get()].filter(Boolean).join('\n');
   storage.setString(KEY, unsent).catch(() => undefined);
