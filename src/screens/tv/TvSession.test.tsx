@@ -111,6 +111,16 @@ test('a location is kept for the next connect; one that cannot be kept is not sh
   expect(connect).toHaveBeenCalledWith(expect.objectContaining({ id: 'de-2' }));
 });
 
+test('while the service is silent, the stored locations can be chosen', async () => {
+  getLocations.mockReturnValue(new Promise(() => undefined));
+  const stored = jest.spyOn(subscriptionCache, 'getLocationsCachedSync').mockReturnValue(LOCATIONS);
+  await show();
+  await press('Choose server');
+  await press('Germany');
+  expect([isShown('Not protected'), isShown('Germany')]).toEqual([true, true]);
+  stored.mockRestore();
+});
+
 test('without a list there is a way to ask again; without the permission nothing is connected', async () => {
   getLocations.mockResolvedValue([]);
   await show();

@@ -4,6 +4,7 @@ import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import type { Location, SubscriptionAccess } from '@/core/records';
 import { getLocationSubtitle, getLocationTitle, withCountryDisplayIndexes } from '@/servers/countries';
 import { useAuth } from '@/session/useAuth';
+import { storedLocations } from '@/vpn/locations';
 
 export interface TvLocationList {
   /** Null while the first list is on its way. */
@@ -22,6 +23,13 @@ export function useTvLocations(isShown: boolean, access: SubscriptionAccess): Tv
     const show = (locations: Location[]) => {
       if (isCurrent) setAll(locations);
     };
+    // A silent service takes minutes to give up, and the device knows servers by then.
+    storedLocations().then(
+      (stored) => {
+        if (isCurrent && stored.length > 0) setAll((shown) => shown ?? stored);
+      },
+      () => undefined,
+    );
     subscriptionCache.getLocations(true).then(show, () => show([]));
     return () => {
       isCurrent = false;
