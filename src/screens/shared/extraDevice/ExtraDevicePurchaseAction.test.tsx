@@ -99,6 +99,17 @@ test('the saved card pays at once, without a page', async () => {
   expect(shop.charges()).toHaveLength(1);
 });
 
+test('a slot that turns out to be paid when its screen has closed is told of to the others', async () => {
+  const { unmount } = await open();
+  await screen.findByText(/^Buy a slot/);
+  const heard = jest.fn();
+  const stop = appEvents.on(EXTRA_DEVICE_PAID_EVENT, heard);
+  await press('Saved card');
+  unmount();
+  await waitFor(() => expect(heard).toHaveBeenCalledTimes(1));
+  stop();
+});
+
 test('a price that cannot be read can be asked for again; with an App Store subscription none is offered', async () => {
   shop.failNext({ path: '/devices/extra-offer/', status: 500, times: 20 });
   const { unmount } = await open();

@@ -55,12 +55,13 @@ export function createExtraDevicePurchase() {
         savedMethodRevision: offer.savedMethodRevision,
         expectedSubEnd: offer.subEnd ?? undefined,
       });
+      const isPaid = result.ok && result.status === 'succeeded';
+      // Also when this screen has closed: the one that sells slots now must not sell the same one again.
+      if (isPaid) appEvents.emit(EXTRA_DEVICE_PAID_EVENT, { paymentId: result.paymentId });
       if (!isOpen) return null;
       patch({ buying: false });
       if (!result.ok) showFailure(result.code);
-      else if (result.status === 'pending') return result;
-      else appEvents.emit(EXTRA_DEVICE_PAID_EVENT, { paymentId: result.paymentId });
-      return null;
+      return result.ok && result.status === 'pending' ? result : null;
     },
 
     /** What comes after the result was called belongs to nobody. */
