@@ -175,6 +175,8 @@ describe('taking up what others have stored', () => {
     expect(get().selected).toBe(amsterdam);
     takeUp('auto');
     expect(get().isAutomatic).toBe(true);
+    await settle();
+    expect(await storage.getString(modeKey)).toBe('true');
   });
 
   test('a screen that lost focus changes nothing, but the link counts as taken', async () => {

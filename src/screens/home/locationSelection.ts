@@ -148,9 +148,11 @@ export function createLocationSelection(services: SelectionServices): LocationSe
 
   function takeUp(requestedId?: string) {
     let isDropped = false;
-    // The bridge that connects stores the mode itself, perhaps only after this has read it.
-    if (requestedId === 'auto') setAutomatic(true);
-    else takeUpStored(() => isDropped, requestedId).catch(() => undefined);
+    if (requestedId === 'auto') {
+      setAutomatic(true);
+      // The bridge stores it only when it connects, which it doesn't while a tunnel is up.
+      storage.setString(APP_STORAGE_KEYS.smartLocationMode, 'true').catch(() => undefined);
+    } else takeUpStored(() => isDropped, requestedId).catch(() => undefined);
     return () => {
       isDropped = true;
     };
