@@ -3,6 +3,8 @@ import { apiService } from '@/api/apiService';
 import { backendForTests, signInAsOwner } from '@/api/testBackend';
 import { rootNavigationRef } from '@/navigation/navigate';
 import { analyticsService } from '@/telemetry/analyticsService';
+import { snapshotOf } from '@/telemetry/testSnapshot';
+import { vpnMachine } from '@/vpn/vpnMachine';
 import { openApplication, press, typeInto } from './testNavigator';
 
 const mockScreen = (name: string) => {
@@ -22,13 +24,19 @@ const link = () => press('Link device');
 test('a device joins the account whose owner made the code', async () => {
   await signInAsOwner('family@example.org');
   const invite = await apiService.createDeviceInvite();
-  const { session, open, routes } = await openApplication();
+  const { session, services, open, routes } = await openApplication();
+  const stop = jest.spyOn(vpnMachine, 'disconnect');
+  services.vpn.getSnapshot.mockImplementation(() =>
+    snapshotOf(stop.mock.calls.length ? 'idle' : 'connected'),
+  );
   await open('InviteCode');
   await type(`${invite.data!.code.slice(0, 3)}-${invite.data!.code.slice(3)} 99`);
   await link();
   await screen.findByText('HomeScreen');
   expect(routes()).toEqual(['Main']);
   expect(session.getValue()).toMatchObject({ userRole: 'child', user: { email: 'family@example.org' } });
+  // A tunnel that was up comes back under the new account.
+  expect(services.comeBackTo).toHaveBeenCalledTimes(1);
   const event = ['invite_code_claimed', { source: 'mobile_invite_code' }, { status: 'success' }];
   expect(trackNow.mock.calls).toContainEqual(event);
 });

@@ -17,7 +17,6 @@ import { InlineBanner } from '@/ui/InlineBanner';
 import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
 import { useOneAtATime } from '@/ui/useOneAtATime';
-import { vpnMachine } from '@/vpn/vpnMachine';
 import { refusalText } from '@/session/signInErrors';
 import { resetToMain } from './afterSignIn';
 import { useSessionEntry } from './useSessionEntry';
@@ -105,7 +104,6 @@ function useInviteClaim() {
       fail('INVITE_CODE_REJECTED', refusal ? t(refusal) : refusalText(answer, 'invite.acceptFailed', t));
       return;
     }
-    await vpnMachine.disconnect().catch(() => undefined);
     const entry = await enterSession(answer.data);
     if (entry === 'failed') throw new Error('The session could not be entered');
     if (entry === 'overtaken') return;
