@@ -1,4 +1,4 @@
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
 import type { InAppMessage } from '@/messaging/inAppMessages';
 import { useInAppActions } from '@/messaging/useInAppActions';
 import { CRButton } from '@/ui/CRButton';
@@ -10,15 +10,16 @@ import { CloseButton, MessageIcon, MessageImage } from './messageParts';
 interface InAppCardProps {
   message: InAppMessage;
   onFinished: () => void;
+  style?: StyleProp<ViewStyle>;
 }
 
 /** A card among those of a page, with a picture and buttons where the message has them. */
-export function InAppCard({ message, onFinished }: InAppCardProps) {
+export function InAppCard({ message, onFinished, style }: InAppCardProps) {
   const { content } = message;
   const { primary, secondary } = content;
   const { dismiss, activate } = useInAppActions(message, onFinished);
   return (
-    <CRCard padding={14} style={styles.card}>
+    <CRCard padding={14} style={[styles.card, style]}>
       <MessageImage url={content.image_url} height={120} />
       <View style={styles.row}>
         <MessageIcon text={content.icon} name="bell" size={40} />

@@ -49,6 +49,14 @@ test('a toast leaves by itself without a word; a tap on one without a button fol
   expect(events).toEqual(['toast shown', 'toast shown', 'toast clicked']);
 });
 
+test.each(['inline_banner', 'home_card'] as const)('the page spaces its %s', (surface) => {
+  setInAppMessages([message(surface, {})]);
+  const { root } = render(<InAppSlot surface={surface} style={{ marginBottom: 12 }} />, {
+    wrapper: ThemeProvider,
+  });
+  expect(root).toHaveStyle({ marginBottom: 12 });
+});
+
 test('what must be answered has no other way out', async () => {
   const onFinished = jest.fn();
   const must = message('fullscreen', { dismissible: false, primary: { label: 'Understood' } });
