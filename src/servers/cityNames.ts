@@ -4,7 +4,7 @@ export function cityNamesLike(query: string): string[] {
   return CITIES.filter((names) => names.some((name) => name.startsWith(query))).flat();
 }
 
-/** Every name of a city where servers usually stand, in lower case. */
+/** Every name of a city where servers usually stand, written as `searchText` writes it. */
 const CITIES: readonly (readonly string[])[] = [
   ['амстердам', 'amsterdam'],
   ['анкара', 'ankara'],
@@ -32,7 +32,7 @@ const CITIES: readonly (readonly string[])[] = [
   ['вена', 'vienna', 'wien'],
   ['вильнюс', 'vilnius'],
   ['гамбург', 'hamburg'],
-  ['гётеборг', 'гетеборг', 'gothenburg', 'göteborg'],
+  ['гетеборг', 'gothenburg', 'göteborg'],
   ['гонконг', 'hong kong'],
   ['даллас', 'dallas'],
   ['дели', 'delhi'],
@@ -47,9 +47,9 @@ const CITIES: readonly (readonly string[])[] = [
   ['иерусалим', 'jerusalem'],
   ['йоханнесбург', 'johannesburg'],
   ['каир', 'cairo'],
-  ['кёльн', 'кельн', 'cologne', 'köln'],
+  ['кельн', 'cologne', 'köln'],
   ['киев', 'kyiv', 'kiev'],
-  ['кишинёв', 'кишинев', 'chisinau', 'chișinău'],
+  ['кишинев', 'chisinau', 'chișinău'],
   ['копенгаген', 'copenhagen'],
   ['краков', 'krakow', 'kraków'],
   ['куала-лумпур', 'kuala lumpur'],
@@ -62,7 +62,7 @@ const CITIES: readonly (readonly string[])[] = [
   ['люксембург', 'luxembourg'],
   ['мадрид', 'madrid'],
   ['майами', 'miami'],
-  ['мальмё', 'мальме', 'malmo', 'malmö'],
+  ['мальме', 'malmo', 'malmö'],
   ['манила', 'manila'],
   ['манчестер', 'manchester'],
   ['марсель', 'marseille'],

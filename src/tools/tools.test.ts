@@ -1,6 +1,7 @@
 import { afterInteractions, createInteractionHandle } from './afterInteractions';
 import { createEmitter } from './emitter';
 import { apiPath } from './path';
+import { searchText } from './searchText';
 import { createSerialChain } from './serialChain';
 import { singleFlight } from './singleFlight';
 import { createStore } from './store';
@@ -104,4 +105,13 @@ test('deferred work waits for entrance animations and can be cancelled', () => {
   jest.runAllTimers();
   expect(done).toEqual(['kept']);
   jest.useRealTimers();
+});
+
+test.each([
+  ['Пятёрочка', 'пятерочка'],
+  ['ЁЛКА', 'ёлка'],
+  ['İsveç', 'isveç'],
+  ['IRAK', 'ırak'],
+])('"%s" is found by "%s"', (text, typed) => {
+  expect(searchText(text)).toBe(searchText(typed));
 });

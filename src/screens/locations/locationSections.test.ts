@@ -45,6 +45,11 @@ test.each<[string, Parameters<typeof drawn>[0], string[]]>([
     ['Countries: Germany'],
   ],
   [
+    'while searching without the dots of a name',
+    { search: 'кельн', locations: [place('de-1', 'DE', { name: 'Кёльн' }), locations[2]!] },
+    ['Countries: Germany'],
+  ],
+  [
     'with a location that this build can not use',
     { locations: [place('fr-1', 'FR', { unsupportedReason: 'Protocol.' }), locations[2]!] },
     [AUTO, 'Countries: Netherlands, France'],
