@@ -44,12 +44,18 @@ export interface AccountOperations extends Pick<
   forgetAccountMarkers(): void;
   /** After a refused token refresh: only this device, without a request and without touching the VPN. */
   signOutLocally(): Promise<void>;
+  /**
+   * Before a guest follows an account that was signed out locally. What was typed and asked under it is told apart
+   * by the session epoch, which stayed the same for a sign-in that was under way.
+   */
+  leaveEndedAccount(): void;
 }
 
 export function accountOperations(session: Session): AccountOperations {
   const { services, store } = session;
   let rememberedDeviceId: string | null = null;
   let appliedAtEpoch: number | null = null;
+  let hasEndedLocally = false;
   let meTimer: ReturnType<typeof setTimeout> | null = null;
   let refresh: { generation: number; running: Promise<void> | null; succeededAt: number | null } = {
     generation: 0,
@@ -206,6 +212,7 @@ export function accountOperations(session: Session): AccountOperations {
     },
 
     forgetAccountMarkers() {
+      hasEndedLocally = false;
       rememberedDeviceId = null;
       appliedAtEpoch = null;
       refresh = { generation: 0, running: null, succeededAt: null };
@@ -214,6 +221,7 @@ export function accountOperations(session: Session): AccountOperations {
     async signOutLocally() {
       session.detachRunningWork();
       session.forgetAccountMarkers();
+      hasEndedLocally = true;
       const same = session.sameAccount();
       session.set({ authHydrating: false });
       // The tokens are refused anyway: the device is signed out, whatever a store says.
@@ -224,6 +232,11 @@ export function accountOperations(session: Session): AccountOperations {
         removeEach([APP_STORAGE_KEYS.userRole, APP_STORAGE_KEYS.trialStart]),
       ]);
       if (same()) session.set({ ...SIGNED_OUT, isSessionEnded: true });
+    },
+
+    leaveEndedAccount() {
+      if (hasEndedLocally) storage.invalidateSession();
+      hasEndedLocally = false;
     },
   };
 }

@@ -136,33 +136,38 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
     }
   }
 
+  const register = oncePerAccount(async () => {
+    const epochAtStart = storage.getSessionEpoch();
+    const outcomeOf: OutcomeOf = (registered, hasMe) =>
+      guestRegistrationOutcome({
+        registered,
+        hasMe,
+        epochAtStart,
+        currentEpoch: storage.getSessionEpoch(),
+      });
+    session.set({ isLoading: true });
+    analytics.trackNow('anonymous_registration_started');
+    try {
+      return await enterGuest(outcomeOf);
+    } catch (error) {
+      analytics.trackNow(
+        'anonymous_registration_failed',
+        { reason: messageOf(error) },
+        { status: 'failed', errorCode: 'ANONYMOUS_THROW', severity: 'error' },
+      );
+      if (outcomeOf(false, false) !== 'stale') await session.applyOfflineGuestTrialFallback();
+      return false;
+    } finally {
+      session.set({ isLoading: false });
+      reviveMountedQueries();
+    }
+  });
+
   return {
-    startGuestTrial: oncePerAccount(async () => {
-      const epochAtStart = storage.getSessionEpoch();
-      const outcomeOf: OutcomeOf = (registered, hasMe) =>
-        guestRegistrationOutcome({
-          registered,
-          hasMe,
-          epochAtStart,
-          currentEpoch: storage.getSessionEpoch(),
-        });
-      session.set({ isLoading: true });
-      analytics.trackNow('anonymous_registration_started');
-      try {
-        return await enterGuest(outcomeOf);
-      } catch (error) {
-        analytics.trackNow(
-          'anonymous_registration_failed',
-          { reason: messageOf(error) },
-          { status: 'failed', errorCode: 'ANONYMOUS_THROW', severity: 'error' },
-        );
-        if (outcomeOf(false, false) !== 'stale') await session.applyOfflineGuestTrialFallback();
-        return false;
-      } finally {
-        session.set({ isLoading: false });
-        reviveMountedQueries();
-      }
-    }),
+    startGuestTrial() {
+      session.leaveEndedAccount();
+      return register();
+    },
 
     async applyOfflineGuestTrialFallback() {
       try {

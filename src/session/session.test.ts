@@ -482,12 +482,13 @@ describe('start', () => {
     const { session, api, services } = testSession();
     start(session);
     await settle();
-    const epoch = storage.getSessionEpoch();
+    const isSameSession = storage.sameSession();
     await session.signOutLocally();
     expect(session.getValue()).toMatchObject({ user: null, isAuthenticated: false });
     expect(api.logoutCurrentSession).not.toHaveBeenCalled();
     expect(services.vpn.disconnect).not.toHaveBeenCalled();
     expect(await loadOfflineSession()).not.toBeNull();
+    expect(isSameSession()).toBe(true);
 
     const guest = { id: '5', name: 'Гость', telegramId: null };
     api.registerAppUser.mockResolvedValue({
@@ -496,8 +497,11 @@ describe('start', () => {
     });
     const location = place('berlin', 'DE');
     services.vpn.getSnapshot.mockReturnValue(snapshotOf('connected', { location }));
-    expect(await session.startGuestTrial()).toBe(true);
-    expect(storage.getSessionEpoch()).toBe(epoch);
+    const registrations = await Promise.all([session.startGuestTrial(), session.startGuestTrial()]);
+    expect(registrations).toEqual([true, true]);
+    expect(api.registerAppUser).toHaveBeenCalledTimes(1);
+    // Typed texts and late answers are told apart by it.
+    expect(isSameSession()).toBe(false);
     // The tunnel of the previous account runs with that account's key.
     expect(services.vpn.disconnect).toHaveBeenCalledTimes(1);
     expect(services.comeBackTo.mock.calls).toEqual([[location]]);
