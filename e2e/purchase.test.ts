@@ -162,6 +162,8 @@ test('whoever signs in by a link over an open payment page does not pay for the 
   await openProvider(page);
   createAccount(stage.backend.state, 'Ben').email = 'ben@example.org';
   await openLink(page, await linkByEmail(stage, 'ben@example.org'));
+  await shows(page, 'Sign in to another account?');
+  await press(page, 'Sign in');
   await shows(page, 'Hi, Ben');
   expect(await page.locator('iframe').count()).toBe(0);
 });

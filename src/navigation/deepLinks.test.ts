@@ -1,4 +1,5 @@
 import { apiService } from '@/api/apiService';
+import { purchaseJournal, type PendingPurchase } from '@/commerce/paymentJournals';
 import { appEvents, type AppEvents } from '@/core/events';
 import { saveOfflineSession } from '@/core/offlineSession';
 import { noteSignInRequest } from '@/core/signInRequest';
@@ -109,15 +110,22 @@ test('one tap that is delivered twice counts once', () => {
 });
 
 const paid = { id: '1', status: 'paid', isActive: true } as Subscription;
+const openPayment: PendingPurchase = {
+  ownerId: '2',
+  key: 'pay:1',
+  request: { tariffId: 'month', amountRub: 399 },
+};
 test.each([
   ['a bound account', { user: { id: 1, email: 'ann@example.org' } }],
   ['a guest who has paid', { user: { id: 1 }, subscription: paid }],
+  ['a guest who may just have paid', { user: { id: 2 } }],
   ['an account that the device has not read yet', {}],
 ])('a link that nobody asked for here replaces %s only after a question', async (who, account) => {
   const { showAlert } = jest.mocked(alerts);
   showAlert.mockClear();
   await storage.setAuthToken('token');
   await saveOfflineSession(account);
+  await purchaseJournal('2').write(openPayment);
   session.linkTelegramAccount.mockClear();
   const open = async (token: string) => {
     handleDeepLink(`zavoruzazu://auth?token=${token} of ${who}`, session);

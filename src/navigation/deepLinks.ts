@@ -1,5 +1,6 @@
 import { enterSession } from '@/session/enterSession';
 import { apiService } from '@/api/apiService';
+import { getPendingPurchase } from '@/commerce/hostedCheckout';
 import { URL_SCHEME } from '@/core/constants';
 import { appEvents } from '@/core/events';
 import { loadOfflineSession } from '@/core/offlineSession';
@@ -149,12 +150,14 @@ export function handleDeepLink(link: string, session: LinkSession): void {
  * guest has paid for.
  */
 async function askBeforeReplacing(enter: () => void): Promise<void> {
-  const [token, account] = await Promise.all([
+  const [token, account, openPayment] = await Promise.all([
     storage.getAuthToken().catch(() => 'unreadable'),
     loadOfflineSession(),
+    // It may have been paid a moment ago.
+    getPendingPurchase().catch(() => 'unreadable'),
   ]);
   const isFreeGuest = account?.user && isUnboundGuest(account.user) && !paidUntil(account.subscription);
-  const hasNothingToLose = !token || isFreeGuest;
+  const hasNothingToLose = !token || (isFreeGuest && !openPayment);
   if (hasNothingToLose || (await isSignInRequested())) return enter();
   showAlert(i18n.t('auth.otherAccountTitle'), i18n.t('auth.otherAccountMessage'), [
     { text: i18n.t('common.cancel'), style: 'cancel' },
