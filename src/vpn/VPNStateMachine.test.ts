@@ -538,6 +538,34 @@ describe('a tunnel from outside', () => {
     });
   });
 
+  it('is shown when the connect that came right after it is refused', async () => {
+    build();
+    setDeviceSlotBlocked(true);
+    vpn.startFromOutside(uriOf(frankfurt));
+    expect(await machine.connect(paris)).toBe(false);
+    await pass();
+    expect(machine.getSnapshot()).toMatchObject({ state: 'connected', context: { location: frankfurt } });
+  });
+
+  it('is shown when the connect that should have replaced it fails, and why that failed', async () => {
+    vpn.startFromOutside(uriOf(frankfurt));
+    vpn.refuseNext('VPN_PERMISSION_DENIED');
+    await machine.connect(paris);
+    await pass();
+    expect(machine.getSnapshot()).toMatchObject({
+      state: 'connected',
+      context: { location: frankfurt, error: { code: 'VPN_PERMISSION_DENIED' } },
+    });
+  });
+
+  it('is known not to run once the user has switched off, however early', async () => {
+    vpn.controls.delayNext('getStatus', 4000);
+    void machine.syncWithNativeTunnelState();
+    await pass(100);
+    await machine.disconnect();
+    expect(machine.getSnapshot()).toMatchObject({ state: 'idle', isTunnelKnown: true });
+  });
+
   it('runs on over the end of a plan that has renewed, and stops when the account confirms the end', async () => {
     vpn.startFromOutside(uriOf(berlin));
     await storage.setString(VPN_ACCESS_VALID_UNTIL_KEY, String(Date.now() - 1000));

@@ -176,7 +176,9 @@ export class VPNStateMachine {
     const version = this.connectionIntentVersion;
     const superseded = () => this.connectionIntentVersion !== version || !this._shouldStayConnected;
     const refuse = () => {
-      if (this.connectionIntentVersion === version) this._endIntent();
+      if (this.connectionIntentVersion !== version) return false;
+      this._endIntent();
+      this._lookAgain();
       return false;
     };
 
@@ -207,7 +209,13 @@ export class VPNStateMachine {
     const abort = new AbortController();
     this._abort = abort;
     await this._run(() => this._connectFlow(location, abort));
+    if (this._in('error') && this._autoReconnectAt === null) this._lookAgain();
     return true;
+  }
+
+  /** Meanwhile nobody has followed the tunnel: one may be up that the request should have replaced. */
+  private _lookAgain(): void {
+    ignoreFailure(this.syncWithNativeTunnelState());
   }
 
   async disconnect(): Promise<void> {
@@ -221,6 +229,7 @@ export class VPNStateMachine {
     this._endIntent();
     this._controlTrafficFailedIds.clear();
     await this._comeToRest();
+    this._noteTunnelKnown();
   }
 
   private async _comeToRest(): Promise<void> {
@@ -454,11 +463,13 @@ export class VPNStateMachine {
         ...(uri && { vlessConfig: uri }),
         ...(startedAt && { connectedAt: startedAt, connectionTime: secondsSince(startedAt) }),
       });
-    } else if (this._state === 'idle') {
+    } else if (this._in('idle', 'error') && !this._isUnstable()) {
       const selected = location ?? (await storage.getSelectedLocation().catch(() => null));
-      if (superseded() || !this._in('idle') || this._operation) return;
+      if (superseded() || !this._in('idle', 'error') || this._operation) return;
       this._shouldStayConnected = true;
-      this._adoptTunnel(startedAt, { location: selected, vlessConfig: uri, stats: NO_STATS });
+      // Why the connect to another server failed is still to be read.
+      const error = this._in('error') ? this._context.error : null;
+      this._adoptTunnel(startedAt, { location: selected, vlessConfig: uri, stats: NO_STATS, error });
     }
   }
 
@@ -501,8 +512,8 @@ export class VPNStateMachine {
   /** Becomes connected to a tunnel that something else started. */
   private _adoptTunnel(startedAt: Date | null, patch: Partial<VPNContext> = {}): void {
     this._transition('connected', {
-      ...patch,
       ...NO_FAILURE,
+      ...patch,
       connectedAt: startedAt ?? new Date(),
       connectionTime: startedAt ? secondsSince(startedAt) : 0,
     });

@@ -55,14 +55,6 @@ it('repeats a failed update once, and before a later one', async () => {
   expect(updates()).toBe(3);
 });
 
-it('offers a free account only its own place', async () => {
-  await prepareConnection([berlin, paris]);
-  const subscription = { id: '1', status: 'free', canConnect: true, defaultLocationId: 'FR' } as Subscription;
-  await saveOfflineSession({ subscription });
-  expect(await offeredLocations()).toMatchObject([{ id: 'paris' }]);
-  await endConnection();
-});
-
 describe('in step with the connection', () => {
   let stop: () => void;
   beforeEach(async () => {
@@ -144,4 +136,12 @@ describe('in step with the connection', () => {
     await pass(10_000);
     expect(background.widget()).toMatchObject({ isConnected: false });
   });
+});
+
+it('offers a free account only its own place', async () => {
+  await prepareConnection([berlin, paris]);
+  const subscription = { id: '1', status: 'free', canConnect: true, defaultLocationId: 'FR' } as Subscription;
+  await saveOfflineSession({ subscription });
+  expect(await offeredLocations()).toMatchObject([{ id: 'paris' }]);
+  await endConnection();
 });

@@ -15,8 +15,8 @@ interface ConnectionErrorProps {
 export function ConnectionError({ session, onConnect }: ConnectionErrorProps) {
   const { t } = useTranslation();
   const navigation = useNavigation();
-  const { error, canRetry, retry } = session;
-  const startsOver = error?.code === 'VPN_PERMISSION_DENIED';
+  const { error, hasError, canRetry, retry } = session;
+  const startsOver = hasError && error?.code === 'VPN_PERMISSION_DENIED';
   return (
     <View style={styles.row}>
       {error?.message ? (
