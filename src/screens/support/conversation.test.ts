@@ -207,6 +207,16 @@ test('answers that come late reach neither another ticket nor the next account',
   expect(getCachedSupportTickets()).toEqual([]);
 });
 
+test('messages that cannot be loaded are not shown as none; the next look brings them', async () => {
+  await (await opened(NEW)).sendText('Hello');
+  jest.spyOn(apiService, 'getSupportMessages').mockResolvedValueOnce({ success: false });
+  const chat = await opened(NEWEST);
+  expect(chat.store.get()).toMatchObject({ messages: [], error: 'supportChat.loadMessagesFailed' });
+  await chat.poll();
+  expect(texts(chat)).toEqual(['Hello']);
+  expect(chat.store.get().error).toBeNull();
+});
+
 test('a look from the background marks nothing as read', async () => {
   const chat = await opened(NEW);
   await chat.sendText('Hello');

@@ -38,6 +38,7 @@ export interface ConversationTarget {
 }
 
 const SUBJECT_LENGTH = 80;
+const LOAD_FAILED = 'supportChat.loadMessagesFailed';
 
 /** One conversation with the support desk, as its screen shows it. */
 export function createConversation() {
@@ -89,8 +90,11 @@ export function createConversation() {
       : (tickets.find(({ status }) => status !== 'closed') ?? tickets[0]);
     if (!ticket || !isCurrent(ticket)) patch({ messages: [] });
     patch({ ticket: ticket ?? null });
-    if (ticket) await loadMessages(ticket);
-    if (opening === openings) patch({ isLoading: false });
+    const isLoaded = !ticket || (await loadMessages(ticket));
+    if (opening !== openings) return;
+    // An empty page would say that nothing was ever written.
+    const isMissing = !isLoaded && store.get().messages.length === 0;
+    patch({ isLoading: false, ...(isMissing && { error: LOAD_FAILED }) });
   }
 
   /** Late answers never replace what a later request has shown, nor stand under another ticket. */
@@ -103,7 +107,11 @@ export function createConversation() {
       lastShownLoad = load;
       const messages = answer.data.filter((message) => message !== null);
       // What hasn't changed keeps its identity and isn't drawn again.
-      patch({ messages: replaceEqualDeep(store.get().messages, messages) });
+      const { messages: shown, error } = store.get();
+      patch({
+        messages: replaceEqualDeep(shown, messages),
+        error: error === LOAD_FAILED ? null : error,
+      });
     }
     // Nobody has read what came in the background. Neither the messages nor the next text wait for this.
     if (appState.current() === 'active') void markRead(ticket);
@@ -129,7 +137,7 @@ export function createConversation() {
     patch({ isRefreshing: true });
     const isLoaded = await loadMessages(ticket);
     patch({ isRefreshing: false });
-    if (!isLoaded && isCurrent(ticket)) patch({ error: 'supportChat.loadMessagesFailed' });
+    if (!isLoaded && isCurrent(ticket)) patch({ error: LOAD_FAILED });
   }
 
   async function poll(): Promise<void> {
