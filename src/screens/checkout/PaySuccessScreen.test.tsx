@@ -51,3 +51,13 @@ test('the purchase takes effect at once; a monthly buyer is offered the year, an
   fireEvent.press(screen.getByText('Done', { includeHiddenElements: true }));
   expect(route()?.name).toBe('About');
 });
+
+test('the receipt stays when the account is read anew, and closes for the next one', async () => {
+  const session = (id: string | number) =>
+    account({}, { user: { id }, refreshSessionAfterPurchase: async () => undefined });
+  const { route, redrawWith } = await renderScreen('PaySuccess', PaySuccessScreen, session('7'));
+  redrawWith(session(7));
+  expect(route()?.name).toBe('PaySuccess');
+  redrawWith(session(8));
+  expect(route()?.name).toBe('About');
+});

@@ -17,6 +17,8 @@ export function useCloseForNextAccount(): void {
   const [owner] = useState(userId);
   const close = useEffectEvent(useStartOver());
   useEffect(() => {
-    if (userId !== undefined && owner !== undefined && userId !== owner) close();
+    if (userId === undefined || owner === undefined) return;
+    // The service writes the same id as a number here and as a text there.
+    if (String(userId) !== String(owner)) close();
   }, [userId, owner]);
 }
