@@ -1,11 +1,13 @@
+import { searchText } from '@/tools/searchText';
+
 /** Servers are named in the operators' language; people search in their own. */
 export function cityNamesLike(query: string): string[] {
   if (!query) return [];
   return CITIES.filter((names) => names.some((name) => name.startsWith(query))).flat();
 }
 
-/** Every name of a city where servers usually stand, written as `searchText` writes it. */
-const CITIES: readonly (readonly string[])[] = [
+/** Every name of a city where servers usually stand. */
+const CITIES = [
   ['амстердам', 'amsterdam'],
   ['анкара', 'ankara'],
   ['антверпен', 'antwerp'],
@@ -32,7 +34,7 @@ const CITIES: readonly (readonly string[])[] = [
   ['вена', 'vienna', 'wien'],
   ['вильнюс', 'vilnius'],
   ['гамбург', 'hamburg'],
-  ['гетеборг', 'gothenburg', 'göteborg'],
+  ['гётеборг', 'gothenburg', 'göteborg'],
   ['гонконг', 'hong kong'],
   ['даллас', 'dallas'],
   ['дели', 'delhi'],
@@ -40,18 +42,18 @@ const CITIES: readonly (readonly string[])[] = [
   ['джакарта', 'jakarta'],
   ['дубай', 'dubai'],
   ['дублин', 'dublin'],
-  ['дюссельдорф', 'dusseldorf', 'düsseldorf'],
+  ['дюссельдорф', 'düsseldorf'],
   ['ереван', 'yerevan'],
   ['женева', 'geneva'],
   ['загреб', 'zagreb'],
   ['иерусалим', 'jerusalem'],
   ['йоханнесбург', 'johannesburg'],
   ['каир', 'cairo'],
-  ['кельн', 'cologne', 'köln'],
+  ['кёльн', 'cologne', 'köln'],
   ['киев', 'kyiv', 'kiev'],
-  ['кишинев', 'chisinau', 'chișinău'],
+  ['кишинёв', 'chișinău'],
   ['копенгаген', 'copenhagen'],
-  ['краков', 'krakow', 'kraków'],
+  ['краков', 'kraków'],
   ['куала-лумпур', 'kuala lumpur'],
   ['лас-вегас', 'las vegas'],
   ['лимассол', 'limassol'],
@@ -62,7 +64,7 @@ const CITIES: readonly (readonly string[])[] = [
   ['люксембург', 'luxembourg'],
   ['мадрид', 'madrid'],
   ['майами', 'miami'],
-  ['мальме', 'malmo', 'malmö'],
+  ['мальмё', 'malmö'],
   ['манила', 'manila'],
   ['манчестер', 'manchester'],
   ['марсель', 'marseille'],
@@ -70,7 +72,7 @@ const CITIES: readonly (readonly string[])[] = [
   ['мехико', 'mexico city'],
   ['милан', 'milan', 'milano'],
   ['минск', 'minsk'],
-  ['монреаль', 'montreal', 'montréal'],
+  ['монреаль', 'montréal'],
   ['москва', 'moscow'],
   ['мумбаи', 'mumbai'],
   ['мюнхен', 'munich', 'münchen'],
@@ -81,11 +83,11 @@ const CITIES: readonly (readonly string[])[] = [
   ['осло', 'oslo'],
   ['париж', 'paris'],
   ['прага', 'prague', 'praha'],
-  ['рейкьявик', 'reykjavik', 'reykjavík'],
+  ['рейкьявик', 'reykjavík'],
   ['рига', 'riga'],
   ['рим', 'rome'],
   ['роттердам', 'rotterdam'],
-  ['сан-паулу', 'sao paulo', 'são paulo'],
+  ['сан-паулу', 'são paulo'],
   ['сан-франциско', 'san francisco'],
   ['сан-хосе', 'san jose'],
   ['санкт-петербург', 'saint petersburg', 'st. petersburg'],
@@ -112,7 +114,7 @@ const CITIES: readonly (readonly string[])[] = [
   ['ханой', 'hanoi'],
   ['хельсинки', 'helsinki'],
   ['хошимин', 'ho chi minh'],
-  ['цюрих', 'zurich', 'zürich'],
+  ['цюрих', 'zürich'],
   ['чикаго', 'chicago'],
   ['эшберн', 'ашберн', 'ashburn'],
-];
+].map((names) => names.map(searchText));

@@ -112,6 +112,12 @@ test.each([
   ['ЁЛКА', 'ёлка'],
   ['İsveç', 'isveç'],
   ['IRAK', 'ırak'],
+  ['España', 'espana'],
+  ['Thụy Điển', 'thuy dien'],
 ])('"%s" is found by "%s"', (text, typed) => {
   expect(searchText(text)).toBe(searchText(typed));
+});
+
+test('the vowel signs of Hindi are letters', () => {
+  expect(searchText('स्वीडन')).toBe('स्वीडन');
 });

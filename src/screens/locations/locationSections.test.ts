@@ -45,7 +45,7 @@ test.each<[string, Parameters<typeof drawn>[0], string[]]>([
     ['Countries: Germany'],
   ],
   [
-    'while searching without the dots of a name',
+    'while searching without the accents of a name',
     { search: 'кельн', locations: [place('de-1', 'DE', { name: 'Кёльн' }), locations[2]!] },
     ['Countries: Germany'],
   ],
