@@ -85,7 +85,7 @@ const CITIES = [
   ['прага', 'prague', 'praha'],
   ['рейкьявик', 'reykjavík'],
   ['рига', 'riga'],
-  ['рим', 'rome'],
+  ['рим', 'rome', 'roma'],
   ['роттердам', 'rotterdam'],
   ['сан-паулу', 'são paulo'],
   ['сан-франциско', 'san francisco'],

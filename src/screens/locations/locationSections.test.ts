@@ -56,6 +56,11 @@ test.each<[string, Parameters<typeof drawn>[0], string[]]>([
   ],
   ['without a match', { search: 'atlantis' }, []],
   ['while searching for Rome', { search: 'rome', locations: [place('ro-1', 'RO', { name: '' })] }, []],
+  [
+    'while an Italian searches for Rome',
+    { search: 'roma', locations: [place('it-1', 'IT', { name: 'Италия, Рим-2' }), locations[2]!] },
+    ['Countries: Italy'],
+  ],
 ])('the list %s', (_case, over, expected) => {
   expect(drawn(over)).toEqual(expected);
 });

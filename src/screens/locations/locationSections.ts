@@ -25,10 +25,12 @@ interface FoundPlaces {
 export function findPlaces(locations: readonly Location[], search: string, isCellular: boolean): FoundPlaces {
   const query = searchText(search.trim());
   const isSearch = query !== '';
-  const wanted = [query, ...cityNamesLike(query)];
+  const cityNames = cityNamesLike(query).map(inWords);
   const matches = (location: Location) => {
     const text = searchText(getLocationSearchText(location));
-    return wanted.some((name) => text.includes(name));
+    if (text.includes(query)) return true;
+    const words = inWords(text);
+    return cityNames.some((name) => words.includes(name));
   };
   const offered = locations.filter(
     (location) => (isCellular || !location.isLte) && (!isSearch || matches(location)),
@@ -43,6 +45,9 @@ export function findPlaces(locations: readonly Location[], search: string, isCel
     lteWorks: isCellular && lte.some(({ ping }) => ping !== undefined),
   };
 }
+
+/** Other names of a city count as whole words only: Rome is also called Roma, and Romania isn't Rome. */
+const inWords = (text: string) => ` ${text.replace(/[^\p{L}]+/gu, ' ').trim()} `;
 
 export function buildSections(
   { found, countries, lte, isSearch, lteWorks }: FoundPlaces,
