@@ -110,13 +110,14 @@ test('a text that fails after the chat was closed joins what was typed since', a
 });
 
 test('an application that ends during a send brings back that text with what was typed since', async () => {
-  const chat = await opened(NEW);
-  jest.spyOn(apiService, 'createSupportTicket').mockReturnValueOnce(new Promise(() => undefined));
-  void chat.sendText('It began at noon');
-  chat.type('Hello?');
+  jest.spyOn(apiService, 'createSupportTicket').mockReturnValue(new Promise(() => undefined));
+  void (await opened(NEW)).sendText('It began at noon');
+  const second = await opened(NEW);
+  void second.sendText('Hello?');
+  second.type('Anybody?');
   storage.invalidateSession();
   const next = await opened(NEW);
-  await until(() => next.draft.get() === 'It began at noon\nHello?');
+  await until(() => next.draft.get() === 'It began at noon\nHello?\nAnybody?');
 });
 
 test('a text that storage could not read at first is not written over', async () => {

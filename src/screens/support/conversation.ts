@@ -181,10 +181,8 @@ export function createConversation() {
     if (!words) return;
     await whileLocked(async () => {
       triggerHaptic('light');
-      if (!keepDraft) {
-        draft.set('');
-        keepOnItsWay(words);
-      }
+      if (!keepDraft) draft.set('');
+      const forget = keepOnItsWay(words);
       const { messages, sent } = store.get();
       const bubble = pendingMessage(words, sent);
       patch({ messages: [...messages, bubble], sent: sent + 1 });
@@ -198,13 +196,13 @@ export function createConversation() {
       if (!answer.success || !isSameSession()) {
         patch({ messages: store.get().messages.filter(({ id }) => id !== bubble.id) });
         if (!keepDraft && isSameSession()) returnToDraft(words);
-        keepOnItsWay('');
+        forget();
         reportFailure(ticket, answer.error);
         return fail(ticket ? 'supportChat.sendError' : 'supportChat.createTicketFailed');
       }
       // A closed ticket's messages don't belong to the one that follows it.
       if (!ticket && wanted === target) patch({ messages: [bubble] });
-      keepOnItsWay('');
+      forget();
       showTicket(answer.data, wanted);
       analyticsService.trackNow(
         ticket ? 'support_message_sent' : 'support_ticket_created',

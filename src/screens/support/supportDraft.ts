@@ -6,8 +6,8 @@ const KEY = APP_STORAGE_KEYS.supportDraft;
 /** What the user has typed to the support desk and not sent yet: it outlives the chat's screen. */
 export const supportDraft = createStore('');
 
-/** Sent, and not known to have arrived. */
-let onItsWay = '';
+/** Sent, and not known to have arrived; each in a record of its own, as two may be the same. */
+const onTheirWay = new Set<{ text: string }>();
 let epochOfDraft: number | undefined;
 /** Until then nothing is written over what a restart has left. */
 let isRead = false;
@@ -18,7 +18,7 @@ export async function openSupportDraft(): Promise<void> {
   if (epoch !== epochOfDraft) {
     epochOfDraft = epoch;
     isRead = false;
-    onItsWay = '';
+    onTheirWay.clear();
     supportDraft.set('');
   }
   if (isRead) return;
@@ -29,16 +29,21 @@ export async function openSupportDraft(): Promise<void> {
   keepSupportDraft();
 }
 
-/** A text on its way stays stored until the answer, in case the application ends before that. */
-export function keepOnItsWay(text: string): void {
-  onItsWay = text;
+/** A text on its way stays stored until the result is called, in case the application ends before that. */
+export function keepOnItsWay(text: string): () => void {
+  const sent = { text };
+  onTheirWay.add(sent);
   keepSupportDraft();
+  return () => {
+    onTheirWay.delete(sent);
+    keepSupportDraft();
+  };
 }
 
 export function keepSupportDraft(): void {
   // Whoever is signing out can still type, and the next account must not find it.
   if (!isRead || epochOfDraft !== storage.getSessionEpoch()) return;
   // At worst a restart loses the text.
-  const unsent = [onItsWay, supportDraft.get()].filter(Boolean).join('\n');
-  storage.setString(KEY, unsent).catch(() => undefined);
+  const unsent = [...onTheirWay, { text: supportDraft.get() }].map(({ text }) => text);
+  storage.setString(KEY, unsent.filter(Boolean).join('\n')).catch(() => undefined);
 }
