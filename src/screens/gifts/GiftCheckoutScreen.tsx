@@ -115,7 +115,9 @@ function useGiftCheckout(product: GiftProduct) {
         });
       },
       paid(orderId) {
-        if (navigation.isFocused()) navigation.dispatch(StackActions.replace('GiftSuccess', { orderId }));
+        const isHere = navigation.isFocused();
+        if (isHere) navigation.dispatch(StackActions.replace('GiftSuccess', { orderId }));
+        return isHere;
       },
     }),
   );

@@ -8,7 +8,7 @@ import { createGiftCheckout, giftAttemptStorageKey } from './giftCheckout';
 const backend = backendForTests();
 const PRODUCT = { id: 'gift_month', title: 'A month', days: 30, amountRub: 199 };
 const STORAGE_KEY = giftAttemptStorageKey(PRODUCT.id);
-const exits = { pay: jest.fn(), paid: jest.fn() };
+const exits = { pay: jest.fn(), paid: jest.fn(() => true) };
 const trackNow = jest.spyOn(analyticsService, 'trackNow').mockImplementation(() => undefined);
 const { keyValue } = simulated;
 
@@ -55,8 +55,11 @@ test('a gift is one payment, however often and from where it is asked for', asyn
   expect(trackNow.mock.calls).toEqual(Array(3).fill(['gift_checkout_started', started]));
 
   await backend.pay(id);
+  exits.paid.mockReturnValueOnce(false);
   await checkout.pay();
-  expect(exits.paid).toHaveBeenCalledWith(giftId);
+  await (await openCheckout()).pay();
+  expect(exits.paid.mock.calls).toEqual([[giftId], [giftId]]);
+  expect(payments()).toHaveLength(1);
   expect(await storage.getString(STORAGE_KEY)).toBeNull();
 });
 

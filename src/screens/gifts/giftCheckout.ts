@@ -17,7 +17,8 @@ interface GiftCheckoutState {
 
 interface Exits {
   pay(payment: GiftPayment, confirmationUrl: string): void;
-  paid(giftOrderId: string): void;
+  /** False when the user has left and doesn't see it. */
+  paid(giftOrderId: string): boolean;
 }
 
 /**
@@ -61,8 +62,8 @@ export function createGiftCheckout(product: GiftProduct, exits: Exits) {
     }
     const { status, confirmation, giftOrderId } = answer.data;
     if (status === 'succeeded') {
-      await storage.remove(storageKey).catch(() => undefined);
-      exits.paid(giftOrderId);
+      // Who was not told would pay for the same gift again: the next press finds this payment once more.
+      if (exits.paid(giftOrderId)) await storage.remove(storageKey).catch(() => undefined);
       return null;
     }
     if (status === 'pending' && confirmation?.confirmation_url) {
