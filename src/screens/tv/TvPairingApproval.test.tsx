@@ -46,13 +46,22 @@ beforeEach(async () => {
 });
 
 test('the owner sees which TV it is, and lets it in', async () => {
-  const { code, open, isSignedIn } = await follow();
+  const { code, open, become, isSignedIn } = await follow();
   await screen.findByText(new RegExp(`“Living room” will use one slot.* ${code} matches`));
   await open();
   expect(asked('preview')).toBe(1);
   await approve();
   await screen.findByText(/^Approved/);
   expect(await isSignedIn()).toBe(true);
+  // The account is read anew.
+  become({ ...OWNER, user: { id: '1' } });
+  expect(asked('preview')).toBe(1);
+  screen.getByText(/^Approved/);
+  become({ ...OWNER, userRole: 'unknown' });
+  become(OWNER);
+  await screen.findByText(/will use one slot/);
+  await approve();
+  await screen.findByText(/^Approved/);
   await act(async () => fireEvent.press(screen.getByRole('button', { name: 'Done' })));
   expect(screen.queryByText('Link this TV?')).toBeNull();
 });

@@ -29,7 +29,9 @@ export function TvPairingApproval() {
   const isOwner = isAuthenticated && userRole === 'owner';
   const asked = isOwner && !authHydrating ? challenge : null;
   const epoch = useSessionEpoch();
-  useEffect(() => approval.begin(asked), [asked, user?.id, epoch]);
+  // The service writes the same id as a number here and as a text there.
+  const userId = String(user?.id);
+  useEffect(() => approval.begin(asked), [asked, userId, epoch]);
 
   const code = tvPairingVerificationCode(challenge ?? '');
   const canApprove = isOwner && deviceName !== null && !isApproved;

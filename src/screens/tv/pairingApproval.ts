@@ -32,14 +32,14 @@ const OVER = ['tv.pairingExpired', 'tv.pairingAlreadyApproved'];
 export function createPairingApproval({ api, storage }: ApprovalServices): PairingApproval {
   const store = createStore(NOTHING);
   let current: { challenge: string; isCurrent: () => boolean; signal: AbortSignal } | null = null;
-  /** The last approval that got no answer: the service may have acted on it. */
-  let unanswered: { challenge: string; isSameSession: () => boolean } | null = null;
+  /** The last approval that the service took, or may have taken where its answer got lost. */
+  let given: { challenge: string; isSameSession: () => boolean } | null = null;
 
   const change = (patch: Partial<Approval>) => store.set((held) => ({ ...held, ...patch }));
 
   function refuse(challenge: string, code: string | undefined): void {
     const errorKey = tvPairingErrorKey(code);
-    const isOurs = unanswered?.challenge === challenge && unanswered.isSameSession();
+    const isOurs = given?.challenge === challenge && given.isSameSession();
     if (errorKey === 'tv.pairingAlreadyApproved' && isOurs) return change({ isApproved: true });
     change({ errorKey, ...(OVER.includes(errorKey) && { deviceName: null }) });
   }
@@ -80,7 +80,7 @@ export function createPairingApproval({ api, storage }: ApprovalServices): Pairi
       const answer = await api.approveTvPairing(challenge, signal).catch(() => null);
       const status = answer && 'httpStatus' in answer ? answer.httpStatus : undefined;
       // Noted also when nobody looks any more: the same link may be opened again.
-      if (!answer?.success && !(status && status < 500)) unanswered = { challenge, isSameSession };
+      if (!(status && status < 500)) given = { challenge, isSameSession };
       if (!isCurrent()) return;
       change({ isApproving: false });
       if (answer?.success) change({ isApproved: true });
