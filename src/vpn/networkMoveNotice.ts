@@ -2,6 +2,7 @@ import { getLocationTitle } from '@/servers/countries';
 import { flushPushEvents, trackNetworkSwitchedToLtePushEvent } from '@/api/pushEvents';
 import { fetchIsOnline } from '@/core/reachability';
 import type { Location } from '@/core/records';
+import { storage } from '@/core/storage';
 import { delay } from '@/tools/withTimeout';
 
 interface Move {
@@ -26,12 +27,15 @@ export function announceMove(from: Location, to: Location, { isReachable, reason
   });
 }
 
-/** The event is queued once, or one move would be told several times. */
+/** The event is queued once, or one move would be told several times; and never as the next account's. */
 async function deliver(payload: Record<string, unknown>): Promise<void> {
+  const isSameSession = storage.sameSession();
   let isQueued = false;
   for (const ms of WAITS_MS) {
     await delay(ms);
-    if (!(await fetchIsOnline())) continue;
+    const isOnline = await fetchIsOnline();
+    if (!isSameSession()) return;
+    if (!isOnline) continue;
     const isDelivered = isQueued
       ? (await flushPushEvents()) > 0
       : await trackNetworkSwitchedToLtePushEvent(payload);

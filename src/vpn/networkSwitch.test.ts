@@ -259,6 +259,16 @@ describe('back on Wi-Fi', () => {
   });
 });
 
+it('announces no move of an account that has left meanwhile', async () => {
+  await watchFrom(berlin);
+  await pass(5000);
+  await change('cellular');
+  expect(results()).toHaveLength(1);
+  storage.invalidateSession();
+  await pass(30_000);
+  expect(announced()).toEqual([]);
+});
+
 it('announces a move once, however often the delivery fails', async () => {
   await watchFrom(berlin);
   await pass(5000);
