@@ -81,6 +81,18 @@ test('what is shown is what is paid; renewal is only what the user chose', async
   expect(tracked('checkout_abandoned')).toEqual([]);
 });
 
+test('renewal that was chosen for one order is not taken over by the next, which a message opens over it', async () => {
+  const { open, routes } = await openCheckout(MONTH);
+  const renewal = () => screen.getByRole('switch', { name: 'Auto-renewal' });
+  await waitFor(() => expect(renewal()).toBeEnabled());
+  await act(async () => fireEvent.press(renewal()));
+  expect(renewal()).toBeChecked();
+  await open('Checkout', { planId: 'year' });
+  await screen.findAllByText(/for 1 year/);
+  expect(renewal()).not.toBeChecked();
+  expect(routes()).toEqual(['Main', 'Checkout']);
+});
+
 test('who comes back from the receipt does not stand before the pay button again', async () => {
   const { routes } = await openCheckout(MONTH);
   await pay('399');

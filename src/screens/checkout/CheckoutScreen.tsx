@@ -26,10 +26,14 @@ import { RenewalCard } from './RenewalCard';
 import { useCheckoutEmail } from './useCheckoutEmail';
 import { useYooKassaPayment } from './useYooKassaPayment';
 
-/** The last step before the provider's page. Nothing that one account typed or left open is shown to the next. */
+/**
+ * The last step before the provider's page. Nothing that one account typed or left open is shown to the next, and a
+ * link that brings another order doesn't find the renewal chosen.
+ */
 export function CheckoutScreen() {
   const { user } = useAuth();
-  return <Checkout key={user?.id} />;
+  const { params } = useRoute();
+  return <Checkout key={`${user?.id} ${JSON.stringify(params)}`} />;
 }
 
 function Checkout() {
