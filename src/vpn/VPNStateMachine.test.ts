@@ -558,6 +558,18 @@ describe('a tunnel from outside', () => {
     });
   });
 
+  it('is shown when it comes up while another one is still being stopped', async () => {
+    build();
+    await connected();
+    vpn.controls.delayNext('getStatus', 6000);
+    const stopped = machine.disconnect();
+    await pass(1000);
+    vpn.startFromOutside(uriOf(frankfurt));
+    await pass(5000);
+    await stopped;
+    expect(machine.getSnapshot()).toMatchObject({ state: 'connected', context: { location: frankfurt } });
+  });
+
   it('is known not to run once the user has switched off, however early', async () => {
     vpn.controls.delayNext('getStatus', 4000);
     void machine.syncWithNativeTunnelState();

@@ -491,6 +491,12 @@ export class VPNStateMachine {
       if (status?.isConnected && !superseded()) await this._followTunnel(status, superseded);
       return;
     }
+    if (this._in('disconnecting') && this._operation) {
+      // It needn't be the tunnel that is being stopped.
+      await settled(this._operation);
+      if (!superseded()) this._lookAgain();
+      return;
+    }
     if (!this._in('connected')) return;
     if (startedAt) this._patchContext({ connectedAt: startedAt, connectionTime: secondsSince(startedAt) });
     if (details.serverSwitched === true && details.newVlessUri) {
