@@ -2,6 +2,7 @@ import { act, screen, waitFor } from '@testing-library/react-native';
 import { backendForTests, signInAsGuest } from '@/api/testBackend';
 import * as alerts from '@/platform/alerts';
 import { links } from '@/platform/links';
+import { storage } from '@/core/storage';
 import { queryClient } from '@/queries/queryClient';
 import { openApplication, press } from '@/screens/signIn/testNavigator';
 import type { SessionState } from '@/session/types';
@@ -76,6 +77,16 @@ test('a request without a date is shown all the same', async () => {
   await confirm();
   await screen.findByText('Request accepted.');
   account.deletion = null;
+});
+
+test('a question from before a change of account does not delete the new account', async () => {
+  const { confirm } = await openDeletion();
+  await screen.findByText('We process requests within 30 days.');
+  await press('Request account deletion');
+  await act(async () => storage.invalidateSession());
+  await confirm();
+  await screen.findByText('We process requests within 30 days.');
+  expect(sent()).toEqual([]);
 });
 
 test('a member of another plan is told that its owner decides', async () => {

@@ -49,18 +49,21 @@ export function AccountDeletionScreen() {
   // The service may have taken a request whose answer was lost: once it is shown, nothing has failed.
   const hasFailed = isLinkBroken || (!status?.request && (isError || result?.status === null));
 
-  const request = () =>
+  const request = (isCurrent: () => boolean) =>
     run(async () => {
       setSent(null);
-      const isCurrent = storage.sameSession();
       const answer = await apiService.accountDeletion(true);
       if (isCurrent()) setSent({ epoch, status: answer.success && answer.data.request ? answer.data : null });
     });
-  const ask = () =>
+  const ask = () => {
+    const isCurrent = storage.sameSession();
+    // The question outlives a change of account, as by a link that signs in: the next account isn't meant.
+    const confirm = () => void (isCurrent() && request(isCurrent));
     showAlert(t('accountDeletion.title'), t('accountDeletion.confirm'), [
       { text: t('common.cancel'), style: 'cancel' },
-      { text: t('accountDeletion.submit'), style: 'destructive', onPress: () => void request() },
+      { text: t('accountDeletion.submit'), style: 'destructive', onPress: confirm },
     ]);
+  };
   const open = (url: string) => () => {
     setLinkBroken(false);
     openExternal(url).catch(() => setLinkBroken(true));
