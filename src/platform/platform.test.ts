@@ -1,3 +1,7 @@
+import { render } from '@testing-library/react-native';
+import { createElement } from 'react';
+import { Alert } from 'react-native';
+import { AlertHost, showAlert } from './alerts';
 import { appearance } from './appearance';
 import { appState } from './appState';
 import { keychain } from './keychain';
@@ -84,4 +88,25 @@ test('what leaves for other applications can be looked at, and is refused where 
   await links.openURL('market://details');
   simulated.world.foreignApps = false;
   await expect(links.openURL('market://details')).rejects.toThrow('No application');
+});
+
+test('an alert waits for the answer to the one before it, and outlives its window unless it asks something', () => {
+  const shown = jest.spyOn(Alert, 'alert').mockImplementation(() => undefined);
+  const titles = () => shown.mock.calls.map(([title]) => title);
+  const press = () => shown.mock.lastCall![2]![0]!.onPress!();
+  const leave = jest.fn();
+  const first = render(createElement(AlertHost));
+  showAlert('Leave?', undefined, [{ text: 'Leave', onPress: leave }]);
+  showAlert('Paid');
+  expect(titles()).toEqual(['Leave?']);
+  press();
+  expect(leave).toHaveBeenCalledTimes(1);
+  expect(titles()).toEqual(['Leave?', 'Paid']);
+
+  showAlert('Stay?', undefined, [{ text: 'Stay' }]);
+  first.unmount();
+  render(createElement(AlertHost));
+  expect(titles()).toEqual(['Leave?', 'Paid', 'Paid']);
+  press();
+  expect(shown).toHaveBeenCalledTimes(3);
 });

@@ -1,10 +1,10 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react-native';
-import { Alert } from 'react-native';
 import { pollPaymentStatus } from '@/commerce/paymentStatus';
 import { enterAs, shopForTests } from '@/commerce/testPurchase';
 import { storage } from '@/core/storage';
 import { rootNavigationRef } from '@/navigation/navigate';
 import type { RouteParams } from '@/navigation/routes';
+import * as alerts from '@/platform/alerts';
 import { openApplication, press, typeInto } from '@/screens/signIn/testNavigator';
 import { account } from '@/screens/testScreen';
 import type { AuthContextValue } from '@/session/types';
@@ -14,7 +14,7 @@ jest.mock('@/screens/home/HomeScreen', () => ({ HomeScreen: () => null }));
 jest.mock('./PaymentWebViewScreen', () => ({ PaymentWebViewScreen: () => null }));
 
 const shop = shopForTests();
-const alert = jest.spyOn(Alert, 'alert').mockImplementation(() => undefined);
+const alert = jest.spyOn(alerts, 'showAlert').mockImplementation(() => undefined);
 const trackNow = jest.spyOn(analyticsService, 'trackNow');
 const MONTH: RouteParams['Checkout'] = { planId: 'month', amountRub: 399, rateId: 2, devices: 5 };
 const FIELD = 'Email for the receipt';

@@ -1,9 +1,9 @@
 import { onlineManager } from '@tanstack/react-query';
 import { act, fireEvent, screen } from '@testing-library/react-native';
-import { Alert } from 'react-native';
 import { apiService } from '@/api/apiService';
 import type { GiftOrder } from '@/api/commerceRecords';
 import type { ApiResult } from '@/api/result';
+import * as alerts from '@/platform/alerts';
 import { simulated } from '@/platform/testing';
 import { account, renderScreen } from '../testScreen';
 import { GiftSuccessScreen } from './GiftSuccessScreen';
@@ -82,7 +82,7 @@ test('the code is copied with one tap, and shared with its link', async () => {
 });
 
 test('a replaced link shows its new code, also when the answer gets lost', async () => {
-  const alert = jest.spyOn(Alert, 'alert').mockImplementation(() => undefined);
+  const alert = jest.spyOn(alerts, 'showAlert').mockImplementation(() => undefined);
   const replace = async () => {
     await press('Issue a new link');
     await act(async () => alert.mock.calls.at(-1)![2]!.find(({ text }) => text === 'Replace')!.onPress!());
@@ -93,7 +93,7 @@ test('a replaced link shows its new code, also when the answer gets lost', async
   await pass(0);
   rotate.mockResolvedValue(lost);
   await replace();
-  expect(alert).toHaveBeenLastCalledWith('Error', expect.any(String), undefined);
+  expect(alert).toHaveBeenLastCalledWith('Error', expect.any(String));
   screen.getByText(CODE);
 
   read.mockResolvedValue(gift({ code: OTHER_CODE }));

@@ -1,5 +1,6 @@
 import { act, fireEvent, screen, userEvent } from '@testing-library/react-native';
-import { Alert, NativeModules } from 'react-native';
+import { NativeModules } from 'react-native';
+import * as alerts from '@/platform/alerts';
 import { simulated } from '@/platform/testing';
 import { account, renderScreen } from '../testScreen';
 import { SplitTunnelScreen } from './SplitTunnelScreen';
@@ -37,7 +38,7 @@ test('exclusions that can not be read offer another try, never a choice that wou
 });
 
 test('a refused save says so without technical words and keeps the choice', async () => {
-  const alert = jest.spyOn(Alert, 'alert').mockImplementation(() => undefined);
+  const alert = jest.spyOn(alerts, 'showAlert').mockImplementation(() => undefined);
   const { route } = await open();
   await user.press(screen.getByRole('checkbox', { name: 'Taxi' }));
   simulated.vpn.controls.failNext('setSplitTunnelApps', new Error('ENOSPC'));
@@ -50,7 +51,7 @@ test('a refused save says so without technical words and keeps the choice', asyn
 });
 
 test('whoever leaves with a choice that is not saved is asked about it', async () => {
-  const alert = jest.spyOn(Alert, 'alert').mockImplementation(() => undefined);
+  const alert = jest.spyOn(alerts, 'showAlert').mockImplementation(() => undefined);
   const { route, goBack } = await open();
   await user.press(screen.getByRole('checkbox', { name: 'Taxi' }));
   await goBack();

@@ -1,8 +1,8 @@
 import { act, screen, userEvent } from '@testing-library/react-native';
-import { Alert, type AlertButton } from 'react-native';
 import { apiService } from '@/api/apiService';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { useTranslation } from '@/i18n/useTranslation';
+import * as alerts from '@/platform/alerts';
 import { deviceInfo } from '@/platform/deviceInfo';
 import { simulated } from '@/platform/testing';
 import { CRRows } from '@/ui/CRRows';
@@ -18,12 +18,12 @@ const { push, world } = simulated;
 const theSwitch = () => screen.getByRole('switch', { name: 'Push notifications' });
 const open = () => renderScreen('Trust', Rows, account());
 
-let buttons: AlertButton[] = [];
+let buttons: alerts.AlertButton[] = [];
 const answer = (text: string) => act(async () => buttons.find((button) => button.text === text)!.onPress?.());
 
 beforeEach(async () => {
   jest.replaceProperty(deviceInfo, 'apiLevel', 35);
-  jest.spyOn(Alert, 'alert').mockImplementation((_title, _message, given) => {
+  jest.spyOn(alerts, 'showAlert').mockImplementation((_title, _message, given) => {
     buttons = given ?? [];
   });
   for (const call of [
@@ -89,5 +89,5 @@ test('a service that does not take the yes leaves the switch off, and the user i
   await open();
   await user.press(theSwitch());
   expect(theSwitch()).not.toBeChecked();
-  expect(Alert.alert).toHaveBeenCalledWith('Push notifications', 'Try again later.', undefined);
+  expect(alerts.showAlert).toHaveBeenCalledWith('Push notifications', 'Try again later.');
 });

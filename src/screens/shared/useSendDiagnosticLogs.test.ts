@@ -1,7 +1,7 @@
 import { act, renderHook } from '@testing-library/react-native';
-import { Alert } from 'react-native';
 import { apiService } from '@/api/apiService';
 import { flushAppLog } from '@/core/appLog';
+import * as alerts from '@/platform/alerts';
 import { useSendDiagnosticLogs } from './useSendDiagnosticLogs';
 
 afterAll(flushAppLog);
@@ -10,7 +10,7 @@ test('a second tap sends nothing, and the result is told once', async () => {
   const upload = jest
     .spyOn(apiService, 'submitDiagnosticsReport')
     .mockResolvedValue({ status: 201, id: '1', shortId: 'AB12CD' });
-  const alert = jest.spyOn(Alert, 'alert').mockImplementation(() => undefined);
+  const alert = jest.spyOn(alerts, 'showAlert').mockImplementation(() => undefined);
   const { result } = renderHook(() => useSendDiagnosticLogs('settings'));
   await act(async () => {
     const first = result.current.send();
@@ -18,6 +18,6 @@ test('a second tap sends nothing, and the result is told once', async () => {
     await first;
   });
   expect(upload).toHaveBeenCalledTimes(1);
-  expect(alert.mock.calls).toEqual([['Logs sent', expect.stringContaining('AB12CD'), undefined]]);
+  expect(alert.mock.calls).toEqual([['Logs sent', expect.stringContaining('AB12CD')]]);
   expect(result.current.sending).toBe(false);
 });
