@@ -2,6 +2,7 @@ import 'tsx/cjs'; // lets this file read the application's own constants
 import type { ExpoConfig } from 'expo/config';
 import { withAndroidManifest, type ConfigPlugin } from 'expo/config-plugins';
 import { version } from './package.json';
+import { withOwnActivity } from './scripts/mainActivity';
 import { withoutTransfer } from './scripts/noTransfer';
 import { withTvLauncher } from './scripts/tvLauncher';
 import { ALLOWED_PAYMENT_APP_SCHEMES } from './src/commerce/bankSchemes';
@@ -75,7 +76,7 @@ const withLinkQueries: ConfigPlugin = (given) =>
     return change;
   });
 
-export default withoutTransfer(withTvLauncher(withLinkQueries(config)));
+export default withoutTransfer(withTvLauncher(withOwnActivity(withLinkQueries(config))));
 
 function monoFont(fontFamily: string, file: string, weight: number) {
   const path = `@expo-google-fonts/jetbrains-mono/${file}/JetBrainsMono_${file}.ttf`;

@@ -1,0 +1,36 @@
+import { withMainActivity, type ConfigPlugin } from 'expo/config-plugins';
+import { ROOT_COMPONENT_NAME } from '../src/core/constants';
+
+/** Fits the activity that Expo generates to this application. */
+export const withOwnActivity: ConfigPlugin = (given) =>
+  withMainActivity(given, (change) => {
+    change.modResults.contents = adaptActivity(change.modResults.contents);
+    return change;
+  });
+
+const COMPONENT = 'getMainComponentName(): String = "main"';
+const START = '  override fun onCreate(savedInstanceState: Bundle?) {\n';
+
+/**
+ * From its list of recent applications the system starts one with the link that it was once started with, which must
+ * not act again. A link that comes before the application is ready is kept for it.
+ */
+const LINKS = `  override fun onNewIntent(intent: android.content.Intent) {
+    setIntent(intent)
+    super.onNewIntent(intent)
+  }
+
+${START}    val isFromHistory = (intent.flags and android.content.Intent.FLAG_ACTIVITY_LAUNCHED_FROM_HISTORY) != 0
+    if (savedInstanceState != null || isFromHistory) {
+      setIntent(android.content.Intent(android.content.Intent.ACTION_MAIN))
+    }
+`;
+
+export function adaptActivity(source: string): string {
+  for (const place of [COMPONENT, START]) {
+    if (!source.includes(place)) throw new Error(`The generated activity has no “${place.trim()}”.`);
+  }
+  return source
+    .replace(COMPONENT, COMPONENT.replace('"main"', `"${ROOT_COMPONENT_NAME}"`))
+    .replace(START, LINKS);
+}
