@@ -38,8 +38,12 @@ const config: ExpoConfig = {
       // The store refuses packages that ask for it, and keeps its own up to date.
       ...(process.env.PLAY_BUILD ? [] : ['REQUEST_INSTALL_PACKAGES']),
     ],
-    // A library asks for it; nothing here may read the advertising id.
-    blockedPermissions: ['com.google.android.gms.permission.AD_ID'],
+    blockedPermissions: [
+      // A library asks for it; nothing here may read the advertising id.
+      'com.google.android.gms.permission.AD_ID',
+      // To draw over other applications, as a developer's build does to show errors.
+      'android.permission.SYSTEM_ALERT_WINDOW',
+    ],
     adaptiveIcon: { foregroundImage: './src/assets/brand/corvath-icon.png', backgroundColor: '#101418' },
   },
   web: { bundler: 'metro', output: 'single' },
