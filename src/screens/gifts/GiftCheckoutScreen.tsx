@@ -14,6 +14,7 @@ import { useTranslation } from '@/i18n/useTranslation';
 import type { RouteParams } from '@/navigation/routes';
 import { useStorePaymentPolicy } from '@/queries/useStorePaymentPolicy';
 import { refusalText } from '@/session/signInErrors';
+import { useAuth } from '@/session/useAuth';
 import { useStore } from '@/tools/store';
 import { CRButton } from '@/ui/CRButton';
 import { CRCard } from '@/ui/CRCard';
@@ -25,7 +26,7 @@ import { CRTopBar } from '@/ui/CRTopBar';
 import { useRedesignTokens } from '@/ui/redesign';
 import { useLargeText } from '@/ui/textScaling';
 import { radius } from '@/ui/tokens';
-import { createGiftCheckout, giftAttemptStorageKey } from './giftCheckout';
+import { createGiftCheckout } from './giftCheckout';
 import { Present } from './Present';
 
 /** Takes the payment for one gift, on the provider's page. */
@@ -34,8 +35,11 @@ export function GiftCheckoutScreen() {
   const navigation = useNavigation();
   const { product } = useRoute<RouteProp<RouteParams, 'GiftCheckout'>>().params;
   const { canUseYooKassa } = useStorePaymentPolicy();
+  const accountId = String(useAuth().user?.id);
   const bar = <CRTopBar title={t('gifts.checkoutTitle')} onBack={() => navigation.goBack()} />;
-  if (canUseYooKassa) return <Checkout key={product.id} product={product} bar={bar} />;
+  if (canUseYooKassa) {
+    return <Checkout key={`${product.id} ${accountId}`} product={product} accountId={accountId} bar={bar} />;
+  }
   return (
     <CRScreen>
       {bar}
@@ -46,9 +50,15 @@ export function GiftCheckoutScreen() {
   );
 }
 
-function Checkout({ product, bar }: { product: GiftProduct; bar: ReactNode }) {
+interface CheckoutProps {
+  product: GiftProduct;
+  accountId: string;
+  bar: ReactNode;
+}
+
+function Checkout({ product, accountId, bar }: CheckoutProps) {
   const { t } = useTranslation();
-  const checkout = useGiftCheckout(product);
+  const checkout = useGiftCheckout(product, accountId);
   const { isReady, isBusy, failure } = useStore(checkout.state);
   const isLarge = useLargeText();
   const amount = roubles(product.amountRub);
@@ -95,12 +105,12 @@ function Checkout({ product, bar }: { product: GiftProduct; bar: ReactNode }) {
   );
 }
 
-function useGiftCheckout(product: GiftProduct) {
+function useGiftCheckout(product: GiftProduct, accountId: string) {
   const navigation = useNavigation();
   const [checkout] = useState(() =>
-    createGiftCheckout(product, {
+    createGiftCheckout(product, accountId, {
       // Whoever has left meanwhile finds the payment again at the next press, and the gift among their own.
-      pay({ paymentId, giftOrderId }, confirmationUrl) {
+      pay({ paymentId, giftOrderId }, confirmationUrl, storageKey) {
         if (!navigation.isFocused()) return;
         navigation.navigate('PaymentWebView', {
           paymentId,
@@ -111,7 +121,7 @@ function useGiftCheckout(product: GiftProduct) {
           source: 'gift_center',
           paymentKind: 'gift',
           giftOrderId,
-          giftAttemptStorageKey: giftAttemptStorageKey(product.id),
+          giftAttemptStorageKey: storageKey,
         });
       },
       paid(orderId) {

@@ -7,7 +7,8 @@ import { createGiftCheckout, giftAttemptStorageKey } from './giftCheckout';
 
 const backend = backendForTests();
 const PRODUCT = { id: 'gift_month', title: 'A month', days: 30, amountRub: 199 };
-const STORAGE_KEY = giftAttemptStorageKey(PRODUCT.id);
+const ACCOUNT = '1001';
+const STORAGE_KEY = giftAttemptStorageKey(PRODUCT.id, ACCOUNT);
 const exits = { pay: jest.fn(), paid: jest.fn(() => true) };
 const trackNow = jest.spyOn(analyticsService, 'trackNow').mockImplementation(() => undefined);
 const { keyValue } = simulated;
@@ -20,8 +21,8 @@ const sentKeys = () =>
     .map(({ headers }) => headers['idempotency-key']);
 
 /** The screen as it is after the opening. */
-async function openCheckout() {
-  const checkout = createGiftCheckout(PRODUCT, exits);
+async function openCheckout(accountId = ACCOUNT) {
+  const checkout = createGiftCheckout(PRODUCT, accountId, exits);
   await checkout.prepare();
   return checkout;
 }
@@ -34,7 +35,7 @@ beforeEach(async () => {
 });
 
 test('a gift is one payment, however often and from where it is asked for', async () => {
-  const unprepared = createGiftCheckout(PRODUCT, exits);
+  const unprepared = createGiftCheckout(PRODUCT, ACCOUNT, exits);
   await unprepared.pay();
   expect(sentKeys()).toEqual([]);
 
@@ -42,7 +43,11 @@ test('a gift is one payment, however often and from where it is asked for', asyn
   await Promise.all([checkout.pay(), checkout.pay()]);
   const { id, giftId } = lastPayment();
   expect(exits.pay.mock.calls).toEqual([
-    [expect.objectContaining({ paymentId: id, giftOrderId: giftId }), expect.stringContaining(id)],
+    [
+      expect.objectContaining({ paymentId: id, giftOrderId: giftId }),
+      expect.stringContaining(id),
+      STORAGE_KEY,
+    ],
   ]);
   backend.turn('next-payment-failing');
   await (await openCheckout()).pay();
@@ -61,6 +66,21 @@ test('a gift is one payment, however often and from where it is asked for', asyn
   expect(exits.paid.mock.calls).toEqual([[giftId], [giftId]]);
   expect(payments()).toHaveLength(1);
   expect(await storage.getString(STORAGE_KEY)).toBeNull();
+});
+
+test('whoever comes back to the phone finds the own payment, though somebody else bought the same gift there', async () => {
+  const buy = async (accountId: string) => {
+    await signInAsOwner(`${accountId}@example.org`);
+    await (await openCheckout(accountId)).pay();
+  };
+  await buy('ann');
+  await backend.pay(lastPayment().id);
+  await buy('ben');
+  await backend.pay(lastPayment().id);
+  await buy('ben');
+  await buy('ann');
+  expect(exits.paid).toHaveBeenCalledTimes(2);
+  expect(payments()).toHaveLength(2);
 });
 
 test('a payment that died is told once, and the next press buys the gift', async () => {

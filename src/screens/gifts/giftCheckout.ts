@@ -16,7 +16,8 @@ interface GiftCheckoutState {
 }
 
 interface Exits {
-  pay(payment: GiftPayment, confirmationUrl: string): void;
+  /** The entry of the attempt key goes when the payment has ended. */
+  pay(payment: GiftPayment, confirmationUrl: string, storageKey: string): void;
   /** False when the user has left and doesn't see it. */
   paid(giftOrderId: string): boolean;
 }
@@ -25,8 +26,8 @@ interface Exits {
  * Buys one gift. The attempt key makes repeated requests the same payment; it is kept until that payment is known
  * to be over, or the next press could pay a second time.
  */
-export function createGiftCheckout(product: GiftProduct, exits: Exits) {
-  const storageKey = giftAttemptStorageKey(product.id);
+export function createGiftCheckout(product: GiftProduct, accountId: string, exits: Exits) {
+  const storageKey = giftAttemptStorageKey(product.id, accountId);
   const state = createStore<GiftCheckoutState>({ isReady: false, isBusy: false, failure: null });
   const change = (changes: Partial<GiftCheckoutState>) => state.set((now) => ({ ...now, ...changes }));
   let attempt: { key: string; isStored: boolean } | null = null;
@@ -53,7 +54,10 @@ export function createGiftCheckout(product: GiftProduct, exits: Exits) {
   async function start(): Promise<ApiFailure | null> {
     // Kept in memory only, it would be gone with the application, and the next press would pay once more.
     const key = attempt?.isStored ? attempt.key : await findKey();
+    const isSameSession = storage.sameSession();
     const answer = await apiService.createGiftOrder({ productId: product.id }, key);
+    // Whoever signs in again finds the payment at the next press.
+    if (!isSameSession()) return null;
     if (!answer.success) {
       // Without an answer from the server an earlier request may have got through all the same.
       const isOver = answer.httpStatus !== undefined && isDefinitiveRejection(answer);
@@ -67,7 +71,7 @@ export function createGiftCheckout(product: GiftProduct, exits: Exits) {
       return null;
     }
     if (status === 'pending' && confirmation?.confirmation_url) {
-      exits.pay(answer.data, confirmation.confirmation_url);
+      exits.pay(answer.data, confirmation.confirmation_url, storageKey);
       return null;
     }
     if (status === 'canceled') await storeKey(newAttemptKey(product.id));
@@ -101,8 +105,9 @@ export function createGiftCheckout(product: GiftProduct, exits: Exits) {
   };
 }
 
-export function giftAttemptStorageKey(productId: string): string {
-  return `${APP_STORAGE_KEYS.giftCheckoutAttemptPrefix}:${productId}:hosted`;
+/** Each account has its own: the next one's payment must not end the attempt of somebody who comes back to it. */
+export function giftAttemptStorageKey(productId: string, accountId: string): string {
+  return `${APP_STORAGE_KEYS.giftCheckoutAttemptPrefix}:${productId}:hosted:${accountId}`;
 }
 
 function newAttemptKey(productId: string): string {
