@@ -126,6 +126,7 @@ export const enStrings = {
     alertLogoutTitle: 'Log out of your account?',
     alertLogoutGuest: 'VPN will disconnect. Link an email or Telegram to keep access on another device.',
     alertLogoutUser: 'The VPN will disconnect. You can sign in to your account again.',
+    alertLogoutDraft: 'Your unsent message to support will be deleted.',
     freeAccess: 'Free access',
     freeTrafficLeft: '{{remaining}} of {{limit}} left',
     freeTrafficEnded: 'Free traffic used up',

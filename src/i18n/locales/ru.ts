@@ -127,6 +127,7 @@ export const ruStrings: CompleteTable = {
     alertLogoutGuest:
       'VPN отключится. Привяжите email или Telegram, чтобы сохранить доступ на другом устройстве.',
     alertLogoutUser: 'VPN отключится. Вы сможете снова войти в аккаунт.',
+    alertLogoutDraft: 'Неотправленное сообщение в поддержку будет удалено.',
     freeAccess: 'Бесплатный доступ',
     freeTrafficLeft: 'Осталось {{remaining}} из {{limit}}',
     freeTrafficEnded: 'Бесплатный трафик закончился',

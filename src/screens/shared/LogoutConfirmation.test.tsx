@@ -1,4 +1,5 @@
 import { fireEvent, screen, waitFor } from '@testing-library/react-native';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { renderThemed } from '@/ui/testing';
 import { AccountLogoutDialog } from './LogoutConfirmation';
 import type { AuthContextValue } from '@/session/types';
@@ -41,4 +42,11 @@ test('a guest can save the account instead', async () => {
   expect(onClose).toHaveBeenCalledTimes(1);
   expect(onSaveAccount).toHaveBeenCalledTimes(1);
   expect(logout).not.toHaveBeenCalled();
+});
+
+test('whoever has written to support and not sent it learns that the text goes, too', async () => {
+  storage.invalidateSession(); // as after a restart
+  await storage.setString(APP_STORAGE_KEYS.supportDraft, 'It says "blocked" since');
+  await ask(jest.fn());
+  await screen.findByText(/ Your unsent message to support will be deleted\.$/);
 });

@@ -1,8 +1,10 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useTranslation } from '@/i18n/useTranslation';
 import { AccountActionDialog } from '@/ui/AccountActionDialog';
 import { useOneAtATime } from '@/ui/useOneAtATime';
+import { openSupportDraft, supportDraft } from '@/screens/support/supportDraft';
 import { useAuth } from '@/session/useAuth';
+import { useStore } from '@/tools/store';
 
 interface AccountLogoutDialogProps {
   onClose: () => void;
@@ -15,6 +17,9 @@ export function AccountLogoutDialog({ onClose, onSaveAccount }: AccountLogoutDia
   const { logout } = useAuth();
   const { busy, run } = useOneAtATime();
   const [failed, setFailed] = useState(false);
+  const hasDraft = useStore(supportDraft) !== '';
+  useEffect(() => void openSupportDraft(), []);
+  const message = t(onSaveAccount ? 'settings.alertLogoutGuest' : 'settings.alertLogoutUser');
 
   const signOut = async () => {
     setFailed(false);
@@ -30,7 +35,7 @@ export function AccountLogoutDialog({ onClose, onSaveAccount }: AccountLogoutDia
     <AccountActionDialog
       visible
       title={t('settings.alertLogoutTitle')}
-      message={t(onSaveAccount ? 'settings.alertLogoutGuest' : 'settings.alertLogoutUser')}
+      message={hasDraft ? `${message} ${t('settings.alertLogoutDraft')}` : message}
       action={t('common.logout')}
       busy={busy}
       error={failed ? t('common.tryLater') : null}
