@@ -25,6 +25,9 @@ export function normalizeRole(role: unknown, fallback: SessionRole = 'unknown'):
   return role === 'owner' || role === 'child' || role === 'guest' ? role : fallback;
 }
 
+/** How far an unfinished sign-in has got. Before that, the refresh token may still be the previous account's. */
+export const BOTH_TOKENS_STORED = 'tokens';
+
 /** Stores the tokens of a sign-in answer; undefined when it has no access token. */
 export async function persistMobileSessionTokens(answer: unknown): Promise<string | undefined> {
   const data = asRecord(answer);
@@ -33,9 +36,24 @@ export async function persistMobileSessionTokens(answer: unknown): Promise<strin
   // A refresh token alone would take the place of the one that belongs to the session still running.
   if (!accessToken) return undefined;
   const isSameSession = storage.sameSession();
+  const note = (progress: string) =>
+    storage.setString(APP_STORAGE_KEYS.unfinishedSignIn, progress).catch(() => undefined);
   // A process that ends from here on, before the session has changed, leaves the wipe to the next start.
-  await storage.setString(APP_STORAGE_KEYS.unfinishedSignIn, 'true').catch(() => undefined);
-  if (isSameSession()) await storeTokens(accessToken, refreshToken);
+  await note('true');
+  try {
+    if (isSameSession()) await storage.setAuthToken(accessToken);
+  } catch (error) {
+    // The previous session goes on, and has nothing to finish.
+    await note('');
+    throw error;
+  }
+  if (!refreshToken || !isSameSession()) return accessToken;
+  try {
+    await storage.setRefreshToken(refreshToken);
+    if (isSameSession()) await note(BOTH_TOKENS_STORED);
+  } catch {
+    // The device speaks for the new account already. Whoever enters it stores both tokens once more.
+  }
   return accessToken;
 }
 

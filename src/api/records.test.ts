@@ -1,3 +1,4 @@
+import { keychain } from '@/platform/keychain';
 import { simulated } from '@/platform/testing';
 import { storage } from '@/core/storage';
 
@@ -46,6 +47,23 @@ test('the next start learns of an unfinished sign-in before there is a token', a
   expect(simulated.secret('com.corvath.vpn.auth_token')).toBeNull();
   await storing;
   expect(simulated.secret('com.corvath.vpn.auth_token')).toBe('a');
+});
+
+test.each([
+  ['only the refresh token is refused', 'corvath_refresh', 'new', 'true'],
+  ['the access token is refused', 'corvath_jwt', 'old', ''],
+])('when %s, the device speaks for one account', async (_what, refused, token, unfinished) => {
+  await storage.setAuthToken('old');
+  const { setGenericPassword } = keychain;
+  const writing = jest.spyOn(keychain, 'setGenericPassword').mockImplementation(async (account, ...rest) => {
+    if (account === refused) throw new Error('busy');
+    return setGenericPassword(account, ...rest);
+  });
+  const answer = { accessToken: 'new', refreshToken: 'r' };
+  expect(await persistMobileSessionTokens(answer).catch(() => 'old')).toBe(token);
+  writing.mockRestore();
+  expect(await storage.getAuthToken()).toBe(token);
+  expect(await storage.getString('@corvath:unfinished_sign_in')).toBe(unfinished);
 });
 
 test('a logout while the tokens are stored leaves none behind', async () => {

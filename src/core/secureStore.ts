@@ -76,7 +76,8 @@ function createEntry(
       if (change !== changes) throw error;
       return write();
     });
-    await removeLegacy();
+    // What is left there counts no more: a value that is in force must not look refused.
+    await removeLegacy().catch(() => undefined);
   }
 
   async function get(): Promise<string | null> {

@@ -75,6 +75,12 @@ describe('the auth token', () => {
     expect(await storage.getAuthToken()).toBe('stored');
   });
 
+  test('is no less stored when its legacy key can’t be removed', async () => {
+    simulated.keyValue.controls.failNext('removeItem');
+    await storage.setAuthToken('stored');
+    expect(await storage.getAuthToken()).toBe('stored');
+  });
+
   test('is gone after a wipe even if the keychain can’t remove it', async () => {
     await storage.setAuthToken('secret');
     keychain.failNext('resetGenericPassword');

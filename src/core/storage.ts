@@ -82,6 +82,7 @@ export const storage = {
   },
   setRefreshToken: (token: string): Promise<void> => setSecureRefreshToken(token),
   getRefreshToken: (): Promise<string | null> => getSecureRefreshToken(),
+  clearRefreshToken: (): Promise<void> => clearSecureRefreshToken(),
   async clearAuth(): Promise<void> {
     await clearCredentials();
     await keyValueStore.multiRemove([KEYS.authToken, KEYS.refreshToken, KEYS.vpnSubscriptionAccess]);

@@ -1,4 +1,4 @@
-import { normalizeRole } from '@/api/accountRecords';
+import { BOTH_TOKENS_STORED, normalizeRole } from '@/api/accountRecords';
 import { afterInteractions } from '@/tools/afterInteractions';
 import { getDeviceId } from '@/core/identity';
 import { loadOfflineSession } from '@/core/offlineSession';
@@ -32,7 +32,10 @@ export function coldStart(session: Session): ColdStart {
   /** Tells whom the backend is to be asked about: a guest, an account (false), or nobody (null). */
   async function restore(): Promise<boolean | null> {
     const same = session.sameAccount();
-    if (await readFlag(APP_STORAGE_KEYS.unfinishedSignIn)) {
+    const unfinishedSignIn = await storage.getString(APP_STORAGE_KEYS.unfinishedSignIn);
+    if (unfinishedSignIn) {
+      // The previous account's would bring that one back under the new one's name.
+      if (unfinishedSignIn !== BOTH_TOKENS_STORED) await storage.clearRefreshToken();
       await session.clearAccountData();
       if (!same()) return null;
     }

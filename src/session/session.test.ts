@@ -554,13 +554,17 @@ describe('start', () => {
     expect(await storage.getAuthToken()).toBeNull();
   });
 
-  test('a sign-in that the end of the process cut short is not shown under the account before it', async () => {
+  test.each([
+    ['cut short', 'of Bob'],
+    ['cut short between its tokens', undefined],
+  ])('a sign-in that was %s is not mixed with the account before it', async (_when, refreshToken) => {
     await storeSession();
     await storage.setVlessUriById({ de: 'vless://secret-of-ann' });
-    await persistMobileSessionTokens({ accessToken: jwt(3600, 'of Bob') });
+    await persistMobileSessionTokens({ accessToken: jwt(3600, 'of Bob'), refreshToken });
     const { session } = testSession();
     start(session);
     await settle();
+    expect(await storage.getRefreshToken()).toBe(refreshToken ?? null);
     expect(session.getValue().isAuthenticated).toBe(true);
     expect(session.getValue().user).not.toMatchObject(ANN);
     expect(await storage.getVlessUriById()).toEqual({});

@@ -139,7 +139,7 @@ describe('sign-in', () => {
     failNext({ path: '/app-user/convert/', body: { success: true, data } });
     await service.convertAppUser('t');
     expect([await storage.getAuthToken(), await storage.getRefreshToken()]).toEqual(['a', 'r']);
-    expect(await storage.getString('@corvath:unfinished_sign_in')).toBe('true');
+    expect(await storage.getString('@corvath:unfinished_sign_in')).toBe('tokens');
     await storage.clearAll();
   });
 });
