@@ -60,10 +60,10 @@ function refreshOnReturn(isSignedIn: boolean, refreshSubscription: () => Promise
 }
 
 export function WidgetVpnBridge() {
-  useEffect(() => {
-    const removers = [installWidgetVpnBridge(), installWidgetSnapshotSync()];
-    return () => removers.forEach((remove) => remove());
-  }, []);
+  const { isAuthenticated } = useAuth();
+  useEffect(() => installWidgetVpnBridge(), []);
+  // Anew, so that the widget shows nothing more of an account that was signed out.
+  useEffect(() => installWidgetSnapshotSync(), [isAuthenticated]);
   return null;
 }
 

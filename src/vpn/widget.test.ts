@@ -1,3 +1,4 @@
+import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { saveOfflineSession } from '@/core/offlineSession';
 import type { Subscription } from '@/core/records';
 import { storage } from '@/core/storage';
@@ -124,6 +125,26 @@ describe('in step with the connection', () => {
     await done(vpnMachine.disconnect());
     await pass(300);
     expect(background.widget()).toMatchObject({ isConnected: false, locationId: 'paris' });
+  });
+
+  it('shows nothing of an account that was signed out', async () => {
+    await done(vpnMachine.connect(berlin));
+    await done(vpnMachine.disconnect());
+    await pass(300);
+    expect(background.widget()).toMatchObject({ locationId: 'berlin', streakDays: 4 });
+
+    await storage.clearAuth();
+    await storage.clearAccountEntries();
+    await subscriptionCache.clearCache();
+    stop();
+    stop = installWidgetSnapshotSync();
+    await pass(300);
+    expect(background.widget()).toMatchObject({
+      locationId: null,
+      locationLabel: null,
+      streakDays: 0,
+      widgetLocations: [],
+    });
   });
 
   it('drops a picture that a newer one has overtaken', async () => {

@@ -88,14 +88,16 @@ export function installWidgetSnapshotSync(): () => void {
     if (!snapshot.isTunnelKnown || !['connected', 'idle', 'error'].includes(snapshot.state)) return;
     newest += 1;
     const mine = newest;
-    const shown = await readShown(snapshot);
+    // Unreadable isn't signed out.
+    const isSignedIn = (await storage.getAuthToken().catch(() => 'unreadable')) !== null;
+    const shown = await readShown(snapshot, isSignedIn);
     const language = resolveWidgetLanguage();
     const key = [shown.isConnected, shown.locationId ?? '', shown.sessionStartedAt ?? '', language].join('|');
     if (mine !== newest || key === pushedKey) return;
 
     const [locations, streakDays, theme] = await Promise.all([
       offeredLocations(),
-      readStreakDays(),
+      isSignedIn ? readStreakDays() : 0,
       readTheme(),
     ]);
     if (mine !== newest) return;
@@ -123,7 +125,7 @@ export function installWidgetSnapshotSync(): () => void {
   };
 }
 
-async function readShown({ state, context }: VPNSnapshot) {
+async function readShown({ state, context }: VPNSnapshot, isSignedIn: boolean) {
   const isConnected = state === 'connected';
   const [isAutomatic, selected, sessionStartedAt] = await Promise.all([
     isAutomaticMode(),
@@ -133,8 +135,9 @@ async function readShown({ state, context }: VPNSnapshot) {
   if (isAutomatic) {
     return { isConnected, sessionStartedAt, locationId: 'auto', locationLabel: i18n.t('common.auto') };
   }
-  // Without a tunnel, the place that the next one goes to.
-  const location = (isConnected && context.location) || selected || context.location;
+  // Without a tunnel, the place that the next one goes to. Who has signed out leaves none.
+  const lastUsed = isSignedIn ? context.location : null;
+  const location = isConnected ? (context.location ?? selected) : (selected ?? lastUsed);
   return {
     isConnected,
     sessionStartedAt,
