@@ -29,6 +29,17 @@ afterEach(async () => {
 });
 
 describe('a press on the widget', () => {
+  // First here: later on the machine has heard of the tunnel.
+  it('leaves a tunnel as it is that has run since before the start', async () => {
+    const kept = { uri: uriOf(berlin), startedAt: 1, permission: true, dataConsent: true };
+    vpn.configure({ load: () => JSON.stringify(kept) });
+    vpn.controls.delayNext('getStatus', 800);
+    press('connect', 'paris');
+    await pass(2000);
+    expect(vpnMachine.getSnapshot().state).toBe('connected');
+    expect(connects()).toBe(0);
+  });
+
   it('connects to its location and disconnects', async () => {
     await storage.setString('@corvath:network_switch_origin_location_id', 'paris');
     press('connect', 'berlin');

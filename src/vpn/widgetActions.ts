@@ -5,7 +5,7 @@ import { delay } from '@/tools/withTimeout';
 import { onReturn } from '@/platform/appState/onReturn';
 import { BackgroundSyncNativeModule } from '@/platform/backgroundSync';
 import { readVpnAccess } from './gates';
-import { ignoreFailure } from './steps';
+import { ignoreFailure, settled } from './steps';
 import { vpnMachine } from './vpnMachine';
 import { isAutomaticMode, offeredLocations } from './widget';
 
@@ -78,6 +78,8 @@ export async function executeWidgetVpnAction(
 ): Promise<void> {
   const isOvertaken = becomeNewest();
   if (action === 'disconnect') return vpnMachine.disconnect();
+  // Right after a start only the native side knows that a tunnel is up.
+  if (!vpnMachine.getSnapshot().isTunnelKnown) await settled(vpnMachine.syncWithNativeTunnelState());
   for (let tries = 0; tries < MAX_TRIES && !isOvertaken(); tries++) {
     const { state } = vpnMachine.getSnapshot();
     if (state === 'connected') return;
