@@ -49,7 +49,8 @@ const config: ExpoConfig = {
   web: { bundler: 'metro', output: 'single' },
   experiments: { reactCompiler: true },
   plugins: [
-    ...(googleServicesFile ? ['@react-native-firebase/app'] : []),
+    // Without its own part in the build, the crash service ends the application as soon as it has Google's settings.
+    ...(googleServicesFile ? ['@react-native-firebase/app', '@react-native-firebase/crashlytics'] : []),
     // Built in, since a face loaded at run time has one weight: bold texts would be drawn in another face.
     [
       'expo-font',
