@@ -163,9 +163,10 @@ export function accountChange(session: Session): AccountChange {
       const giveWay = () => {
         if (change.isOvertaken()) throw new SessionChanged();
       };
-      const tunnel = services.vpn.getSnapshot();
       let entered = false;
       try {
+        const tunnel = await services.lookAtTunnel();
+        giveWay();
         await services.vpn.disconnect();
         await persistVpnSubscriptionAccess(null);
         await ignoring(services.clearPresencePulse);

@@ -68,8 +68,9 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
       return false;
     }
 
-    const tunnel = services.vpn.getSnapshot();
-    if (followsAccount) {
+    const tunnel = followsAccount ? await services.lookAtTunnel() : null;
+    if (outcomeOf(true, true) === 'stale') return false;
+    if (tunnel) {
       // That device's tunnel is still up, with the key of that account. The registration may have needed it.
       await Promise.allSettled([services.vpn.disconnect(), services.clearPresencePulse()]);
       if (outcomeOf(true, true) === 'stale') return false;
@@ -89,7 +90,7 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
 
     const access = await session.applyMobileMe(me, { guestMode: true });
     if (outcomeOf(true, true) === 'stale') return false;
-    if (followsAccount && isUnderWay(tunnel)) void services.comeBackTo(tunnel.context.location);
+    if (tunnel && isUnderWay(tunnel)) void services.comeBackTo(tunnel.context.location);
     analytics.trackNow(
       'anonymous_registration_succeeded',
       { guest_id, device_id: deviceId, device_type: deviceType, access_status: access.status },

@@ -9,7 +9,7 @@ import {
   onDeviceLimitReported,
   setDeviceSlotBlocked,
 } from '@/vpn/deviceSlot';
-import { comeBackTo } from '@/vpn/comeBack';
+import { comeBackTo, lookAtTunnel } from '@/vpn/comeBack';
 import { clearPresencePulse } from '@/vpn/presencePulse';
 import { vpnMachine } from '@/vpn/vpnMachine';
 import { unregisterPushOnLogout } from './pushRegistration';
@@ -25,6 +25,7 @@ export const sessionServices = {
   >,
   vpn: vpnMachine as Pick<typeof vpnMachine, 'disconnect' | 'getSnapshot'>,
   comeBackTo,
+  lookAtTunnel,
   clearPresencePulse,
   scheduleSubscriptionRefresh,
   unregisterPushOnLogout,

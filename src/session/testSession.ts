@@ -34,6 +34,7 @@ export function testSession(real: Partial<SessionServices> = {}) {
     logoutCurrentSession: jest.fn(note('backend logout')),
   };
   const trackNow = jest.fn<void, [string, Record<string, unknown>?, Record<string, unknown>?]>();
+  const getSnapshot = jest.fn(() => snapshotOf('idle'));
   const services = {
     api,
     analytics: { trackNow, setUser: jest.fn(), setUserStatus: jest.fn() },
@@ -44,7 +45,8 @@ export function testSession(real: Partial<SessionServices> = {}) {
       refresh: jest.fn(note('refresh locations', [])),
       syncFromRemote: jest.fn(note('sync locations', [])),
     },
-    vpn: { disconnect: jest.fn(note('disconnect')), getSnapshot: jest.fn(() => snapshotOf('idle')) },
+    vpn: { disconnect: jest.fn(note('disconnect')), getSnapshot },
+    lookAtTunnel: async () => getSnapshot(),
     comeBackTo: jest.fn(async (_place: unknown) => undefined),
     clearPresencePulse: jest.fn(note('stop pulse')),
     scheduleSubscriptionRefresh: jest.fn(),

@@ -5,10 +5,18 @@ import { isSameCountry } from '@/servers/pings';
 import { delay } from '@/tools/withTimeout';
 import { isDeviceSlotBlocked } from './deviceSlot';
 import { isVpnSessionAllowed } from './gates';
+import { settled } from './steps';
+import type { VPNSnapshot } from './types';
 import { vpnMachine } from './vpnMachine';
 
 const LOOK_EVERY_MS = 500;
 const MAX_LOOKS = 60;
+
+/** The tunnel that a change of account is about to take down. Right after a start only the native side knows of one. */
+export async function lookAtTunnel(): Promise<VPNSnapshot> {
+  if (!vpnMachine.getSnapshot().isTunnelKnown) await settled(vpnMachine.syncWithNativeTunnelState());
+  return vpnMachine.getSnapshot();
+}
 
 /**
  * A change of account takes the tunnel down. This brings it back under the new account, to the same place where
