@@ -23,6 +23,7 @@ import {
   requestAndroidVpnConsent,
   requestVpnPermissionBeforeConnect,
 } from '@/vpn/gates';
+import { isVPNModuleAvailable } from '@/vpn/nativeBridge';
 import { requestPushBeforeFirstVpnConnect } from '@/messaging/pushNotifications';
 import { isPlaceholderSubscription } from '@/session/placeholders';
 import { useVpnSession } from '@/vpn/useVpn';
@@ -46,6 +47,7 @@ import { VpnSessionClock } from './VpnSessionClock';
 import { pushSnapshot } from './widgetPush';
 
 const toggleServices: ToggleServices = {
+  hasTunnel: isVPNModuleAvailable,
   connect: (location) => vpnMachine.connect(location),
   disconnect: () => vpnMachine.disconnect(),
   isOnline: fetchIsOnline,

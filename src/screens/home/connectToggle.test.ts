@@ -23,6 +23,7 @@ function toggle(over: Partial<ToggleServices> = {}) {
       return answer;
     };
   const services: ToggleServices = {
+    hasTunnel: () => true,
     connect: async (location) => {
       steps.push(`connect ${location?.id ?? 'anywhere'}`);
       return true;
@@ -88,6 +89,7 @@ test.each<[string, Partial<PressedOn>, Partial<ToggleServices>, string | null, s
   ['no network', {}, { isOnline: async () => false }, 'home.offlineSub', []],
   ['no access', { hasVpnAccess: false, location: null }, {}, 'home.choosePlanToConnect', []],
   ['no location', { location: null }, {}, 'home.chooseLocation', []],
+  ['a build without a tunnel', {}, { hasTunnel: () => false }, 'vpnErrors.connectionFailed', []],
   ['a declined consent', {}, { requestDataConsent: async () => false }, null, []],
   [
     'a refused permission',

@@ -25,10 +25,13 @@ type ToggleAnswer =
   | 'home.choosePlanToConnect'
   | 'home.chooseLocation'
   | 'vpnErrors.permissionDenied'
+  | 'vpnErrors.connectionFailed'
   | 'common.tryLater'
   | null;
 
 export interface ToggleServices {
+  /** False in a build without the native module, which can't ask for the consent either. */
+  hasTunnel(): boolean;
   connect(location: Location | null): Promise<boolean>;
   disconnect(): Promise<void>;
   /** Asked anew: the screen shows a lost network only when it stays away. */
@@ -68,6 +71,7 @@ export function createConnectToggle(services: ToggleServices) {
       if (!(await hasAccess(pressed))) return 'home.choosePlanToConnect';
       target = pressed.isAutomatic ? null : await locationOf(pressed);
       if (!target && !pressed.isAutomatic) return 'home.chooseLocation';
+      if (!services.hasTunnel()) return 'vpnErrors.connectionFailed';
       const answer = await passGates();
       if (answer !== 'open') return answer;
     } finally {
