@@ -177,6 +177,13 @@ describe('taking up what others have stored', () => {
     expect(get().isAutomatic).toBe(true);
     await settle();
     expect(await storage.getString(modeKey)).toBe('true');
+
+    await storage.setString(modeKey, 'false');
+    const early = selection();
+    early.start(anyone, jest.fn());
+    early.takeUp('auto');
+    await settle();
+    expect(early.get().isAutomatic).toBe(true);
   });
 
   test('a screen that lost focus changes nothing, but the link counts as taken', async () => {

@@ -114,9 +114,11 @@ export function createLocationSelection(services: SelectionServices): LocationSe
       .then(() => {
         if (!isStopped) store.set((held) => ({ ...held, isChoosing: false }));
       });
+    const wasAutomatic = store.get().isAutomatic;
     readAutomatic().then(
       (isAutomatic) => {
-        if (!isStopped) setAutomatic(isAutomatic);
+        // The widget's wish may have come first, when its press started the application.
+        if (!isStopped && store.get().isAutomatic === wasAutomatic) setAutomatic(isAutomatic);
       },
       () => undefined,
     );
