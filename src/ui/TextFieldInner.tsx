@@ -57,9 +57,9 @@ export const TextFieldInner = memo(function TextFieldInner(props: TextFieldProps
         ]}
       />
       {note ? (
-        <Text aria-live="polite" style={[styles.note, { color: error ? theme.error : theme.textTertiary }]}>
-          {note}
-        </Text>
+        <View aria-live="polite">
+          <Text style={[styles.note, { color: error ? theme.error : theme.textTertiary }]}>{note}</Text>
+        </View>
       ) : null}
     </View>
   );

@@ -14,7 +14,12 @@ export function Waiting({ text, style }: WaitingProps) {
   const { t } = useTranslation();
   return (
     <View aria-live="polite" style={[styles.waiting, style]}>
-      <ActivityIndicator size="large" color={accent} aria-label={text ? undefined : t('common.loading')} />
+      <ActivityIndicator
+        size="large"
+        color={accent}
+        // On a phone this one control doesn't know `aria-label`.
+        accessibilityLabel={text ? undefined : t('common.loading')}
+      />
       {text ? <CRText style={styles.text}>{text}</CRText> : null}
     </View>
   );

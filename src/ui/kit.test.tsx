@@ -1,12 +1,14 @@
 import { fireEvent } from '@testing-library/react-native';
-import { Text } from 'react-native';
+import { ActivityIndicator, Text, View } from 'react-native';
 import { AccountActionDialog } from './AccountActionDialog';
 import { CRButton } from './CRButton';
 import { CRFlag } from './CRFlag';
 import { CRRow } from './CRRow';
 import { CRSwitch } from './CRSwitch';
 import { renderThemed, settle, setWindow } from './testing';
+import { TextFieldInner } from './TextFieldInner';
 import { Toast } from './Toast';
+import { Waiting } from './Waiting';
 
 jest.useFakeTimers();
 
@@ -69,6 +71,15 @@ test('a toast leaves after its time, and a new message starts it anew', async ()
   unmount();
   await settle(5000);
   expect(onHide).toHaveBeenCalledTimes(1);
+});
+
+test('a screen reader hears of a wrong entry and of what is loading', async () => {
+  const field = await renderThemed(<TextFieldInner label="Name" error="This name is taken" />);
+  // The system hears of a view's changes; a text doesn't pass the word on.
+  expect(field.UNSAFE_getAllByProps({ 'aria-live': 'polite' })[0]!.type).toBe(View);
+
+  const waiting = await renderThemed(<Waiting />);
+  expect(waiting.UNSAFE_getByType(ActivityIndicator).props.accessibilityLabel).toBe('Loading...');
 });
 
 test('a dialog under way can neither be answered nor left', async () => {
