@@ -4,6 +4,7 @@ import { withAndroidManifest, type ConfigPlugin } from 'expo/config-plugins';
 import { version } from './package.json';
 import { withOwnActivity } from './scripts/mainActivity';
 import { withoutTransfer } from './scripts/noTransfer';
+import { withNotificationIcon } from './scripts/notificationIcon';
 import { withTvLauncher } from './scripts/tvLauncher';
 import { ALLOWED_PAYMENT_APP_SCHEMES } from './src/commerce/bankSchemes';
 import { APPLICATION_ID, URL_SCHEME } from './src/core/constants';
@@ -81,7 +82,9 @@ const withLinkQueries: ConfigPlugin = (given) =>
     return change;
   });
 
-export default withoutTransfer(withTvLauncher(withOwnActivity(withLinkQueries(config))));
+export default withoutTransfer(
+  withNotificationIcon(withTvLauncher(withOwnActivity(withLinkQueries(config)))),
+);
 
 function monoFont(fontFamily: string, file: string, weight: number) {
   const path = `@expo-google-fonts/jetbrains-mono/${file}/JetBrainsMono_${file}.ttf`;
