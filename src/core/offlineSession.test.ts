@@ -6,6 +6,7 @@ import {
   saveOfflineSession,
 } from './offlineSession';
 import type { Device, User } from './records';
+import { normalizeSubscription } from './subscriptionRecord';
 
 const KEY = '@corvath:offline_session_v1';
 const user: User = { id: 7, name: 'Jo' };
@@ -41,6 +42,15 @@ test('reads what an older version or a careless service left there', async () =>
     devices: [device],
     savedAt: 0,
   });
+});
+
+test('counts the days left anew, however old the snapshot is', async () => {
+  jest.useFakeTimers({ now: new Date('2026-03-01T12:00:00Z') });
+  const subscription = normalizeSubscription({ id: 1, expiresAt: '2026-03-31T12:00:00Z', daysLeft: 30 });
+  await saveOfflineSession({ subscription });
+  jest.setSystemTime(new Date('2026-03-22T13:00:00Z'));
+  expect((await loadOfflineSession())?.subscription).toMatchObject({ daysLeft: 9, days_left: 9 });
+  jest.useRealTimers();
 });
 
 test('survives failures of the store', async () => {

@@ -1,9 +1,10 @@
 import { APP_STORAGE_KEYS } from './storageKeys';
 import { keyValueStore } from '@/platform/keyValueStore';
 import type { Device, Subscription, User } from './records';
+import { parseValidDate } from '@/tools/dates';
 import { asRecord } from '@/tools/jsonRecord';
 import { createSerialChain } from '@/tools/serialChain';
-import { normalizeSubscription } from './subscriptionRecord';
+import { computeDaysLeftFromExpiresAt, normalizeSubscription } from './subscriptionRecord';
 import { normalizeUser } from './userRecord';
 
 /** The last known account state, for a start before the backend has answered. */
@@ -28,13 +29,20 @@ export async function loadOfflineSession(): Promise<OfflineSession | null> {
     const { user, subscription, devices, savedAt } = stored as Partial<OfflineSession>;
     return {
       user: normalizeUser(user),
-      subscription: normalizeSubscription(subscription),
+      subscription: withDaysOfToday(normalizeSubscription(subscription)),
       devices: Array.isArray(devices) ? devices.filter(asRecord) : [],
       savedAt: typeof savedAt === 'number' ? savedAt : 0,
     };
   } catch {
     return null;
   }
+}
+
+/** The service counted the days when the snapshot was made, which may be weeks ago. */
+function withDaysOfToday(subscription: Subscription | null): Subscription | null {
+  if (!subscription || !parseValidDate(subscription.expiresAt)) return subscription;
+  const daysLeft = computeDaysLeftFromExpiresAt(subscription.expiresAt);
+  return { ...subscription, daysLeft, days_left: daysLeft };
 }
 
 /** Lays the given fields over the stored snapshot; null takes a user or subscription out of it. */
