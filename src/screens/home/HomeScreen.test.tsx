@@ -250,6 +250,23 @@ test('another account that signs in under the tab has a streak and a location of
   screen.getByText('Austria');
 });
 
+test('a tunnel that stays up counts on each day that the user looks at it', async () => {
+  const streak = { best: 12, lastUsedDate: null, state: 'active', protectedSince: null };
+  const ping = jest.mocked(apiService.pingStreak);
+  ping.mockResolvedValue({ success: true, data: { ...streak, current: 3 } });
+  await open();
+  await wait(2000);
+  await user.press(toggle());
+  await wait(100);
+  screen.getByText('3 days in a row');
+  ping.mockResolvedValue({ success: true, data: { ...streak, current: 4 } });
+  act(() => simulated.world.appState.set('background'));
+  jest.setSystemTime(Date.now() + 86_400_000);
+  act(() => simulated.world.appState.set('active'));
+  await wait(100);
+  screen.getByText('4 days in a row');
+});
+
 test('a link that connects while the tab is in front shows its location', async () => {
   const vienna = { ...stockholm, id: 'at-1', countryCode: 'AT', name: 'Vienna', country: 'Austria' };
   jest.spyOn(subscriptionCache, 'getLocations').mockResolvedValue([stockholm, vienna]);

@@ -133,3 +133,15 @@ test.each([
   screen.getByText(name);
   screen.getByText(line);
 });
+
+test('a streak that grew on the home tab is the same here', async () => {
+  const streak = { best: 12, lastUsedDate: null, state: 'active', protectedSince: null };
+  const getStreak = jest.mocked(apiService.getStreak);
+  getStreak.mockResolvedValue({ success: true, data: { ...streak, current: 3 } });
+  const { leaveFor, goBack } = await open();
+  await screen.findByText('3 days in a row');
+  leaveFor('Plans');
+  getStreak.mockResolvedValue({ success: true, data: { ...streak, current: 4 } });
+  goBack();
+  await screen.findByText('4 days in a row');
+});

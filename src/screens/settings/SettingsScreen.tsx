@@ -25,6 +25,7 @@ import { AppearanceRow } from './AppearanceRow';
 import { useAnalyticsChoice } from './useAnalyticsChoice';
 import { useBatteryExemption } from './useBatteryExemption';
 import { useConnectionSwitches } from './useConnectionSwitches';
+import { useEachLook } from './useEachLook';
 import { useLiveActivityRow } from './useLiveActivityRow';
 import { usePushRows } from './usePushRows';
 import { useServerChoice } from './useServerChoice';
@@ -38,7 +39,8 @@ export function SettingsScreen() {
   const navigation = useNavigation();
   const { isGuestMode } = useUpsellState();
   // The home tab reports the days; here they are only shown.
-  const { streak } = useStreak(false);
+  const { streak, refresh: refreshStreak } = useStreak(false);
+  useEachLook(refreshStreak);
   const server = useServerChoice(t);
   const { localNetwork, autoFailover, networkSwitch } = useConnectionSwitches(t);
   const battery = useBatteryExemption();

@@ -1,3 +1,4 @@
+import { singleFlight } from '@/tools/singleFlight';
 import { createStore, type Store } from '@/tools/store';
 import { localDayKey, NO_STREAK } from './streak';
 import type { Streak } from '@/api/endpoints/telemetry';
@@ -33,13 +34,13 @@ export function createStreakTracker({ load, ping, readStored }: StreakServices):
       const stored = await readStored();
       if (stored) store.set((held) => (held.loading ? { ...held, streak: stored } : held));
     },
-    async refresh() {
+    refresh: singleFlight(async () => {
       try {
         store.set({ streak: await load(), loading: false });
       } catch {
         // The streak that is shown stays.
       }
-    },
+    }),
     async pingToday() {
       const today = localDayKey();
       if (isPinging || pingedDay === today) return;

@@ -1,4 +1,5 @@
-import { useCallback, useEffect } from 'react';
+import { useCallback, useEffect, useEffectEvent } from 'react';
+import { onReturn } from '@/platform/appState/onReturn';
 import { useStore } from '@/tools/store';
 import { useForAccount } from '@/session/useForAccount';
 import { loadStreak, pingStreak, readStoredStreak } from './streak';
@@ -14,6 +15,11 @@ export function useStreak(isConnected: boolean, enabled = true) {
   useEffect(() => {
     if (enabled && isConnected) void tracker.pingToday();
   }, [tracker, enabled, isConnected]);
+  // The application often outlives the day, with the tunnel up all the time.
+  const catchUp = useEffectEvent(() => {
+    if (enabled) void (isConnected ? tracker.pingToday() : tracker.refresh());
+  });
+  useEffect(() => onReturn(() => catchUp()), []);
 
   const refresh = useCallback(async () => {
     if (enabled) await tracker.refresh();
