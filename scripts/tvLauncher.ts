@@ -20,10 +20,13 @@ export const withTvLauncher: ConfigPlugin = (given) =>
       ];
       const application = AndroidConfig.Manifest.getMainApplicationOrThrow(change.modResults);
       application.$['android:banner' as keyof typeof application.$] = '@drawable/tv_banner';
-      const start = AndroidConfig.Manifest.getRunnableActivity(change.modResults)?.['intent-filter']?.find(
-        ({ category }) => category?.some(({ $ }) => $['android:name'] === 'android.intent.category.LAUNCHER'),
+      const activity = AndroidConfig.Manifest.getRunnableActivity(change.modResults);
+      const start = activity?.['intent-filter']?.find(({ category }) =>
+        category?.some(({ $ }) => $['android:name'] === 'android.intent.category.LAUNCHER'),
       );
-      if (!start) throw new Error('The manifest has no activity that the launcher starts.');
+      if (!activity || !start) throw new Error('The manifest has no activity that the launcher starts.');
+      // A remote control that falls asleep or comes back would start all screens anew.
+      activity.$['android:configChanges'] += '|navigation';
       start.category!.push({ $: { 'android:name': 'android.intent.category.LEANBACK_LAUNCHER' } });
       return change;
     }),
