@@ -46,6 +46,9 @@ test('one switch is one request, and the answer counts; a second switch waits fo
   await user.press(aSwitch('Quiet hours'));
   expect(update.mock.calls).toEqual([[{ push: { marketing: false } }]]);
   expect(aSwitch('Offers and news')).not.toBeChecked();
+  // The notice has its place before it is seen: its arrival moves no switch.
+  expect(screen.queryByText('Notification settings saved.')).toBeNull();
+  screen.getByText('Notification settings saved.', { includeHiddenElements: true });
 
   await act(async () => answer({ success: true, data: { push: { behavioral: false } } }));
   screen.getByText('Notification settings saved.');

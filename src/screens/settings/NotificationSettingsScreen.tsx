@@ -48,12 +48,12 @@ export function NotificationSettingsScreen() {
         <>
           <CRTopBar title={text('title')} onBack={() => navigation.goBack()} />
           {/* Above the list: the switch that it speaks of may stand anywhere in it. */}
-          {notice ? (
-            // While the next save runs it only keeps its place, so that nothing moves under the finger.
+          {notice || isSaving ? (
+            // While a save runs it only keeps its place, so that its answer moves nothing under the finger.
             <View aria-hidden={isSaving} style={isSaving && styles.unseen}>
               <InlineBanner
-                {...(notice === 'saved' ? { type: 'success', icon: 'check' } : { type: 'error' })}
-                message={text(notice)}
+                {...(notice === 'saveFailed' ? { type: 'error' } : { type: 'success', icon: 'check' })}
+                message={text(notice ?? 'saved')}
                 style={styles.banner}
               />
             </View>
