@@ -1,5 +1,6 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react-native';
 import { Alert } from 'react-native';
+import type { Fault } from '../../../backend/remoteControl';
 import { latestAccount } from '../../../backend/switches';
 import { apiService } from '@/api/apiService';
 import { backendForTests, signInAsOwner } from '@/api/testBackend';
@@ -76,6 +77,29 @@ test('whoever leaves with a new name that is not saved is asked, and not when th
   await press('Delete');
   expect(routes()).toEqual(['Main']);
   expect(alert).toHaveBeenCalledTimes(1);
+  alert.mockRestore();
+});
+
+test('whoever leaves while a name is being saved sees it in the list at once, or learns that it failed', async () => {
+  const alert = jest.spyOn(Alert, 'alert').mockImplementation(() => undefined);
+  await openAsOwner('slow@corvath.example');
+  const saveAndLeave = async (device: RegExp, name: string, fault: Partial<Fault> = {}) => {
+    await openPage(device);
+    await typeInto('Name', name);
+    const answer = backend.holdNextAnswer({ path: '/devices/', method: 'PATCH', ...fault });
+    await press('Save');
+    await press('Back');
+    return answer;
+  };
+  const answer = await saveAndLeave(/^Phone 2/, 'Dad');
+  const answerList = backend.holdNextAnswer({ path: '/devices/', method: 'GET' });
+  answer();
+  await screen.findByText('Dad');
+  answerList();
+
+  (await saveAndLeave(/^Phone 3/, 'Mum', { loseAnswer: true, times: 2 }))();
+  await waitFor(() => expect(alert).toHaveBeenCalled());
+  expect(alert.mock.lastCall!.slice(0, 2)).toEqual(['Rename device', 'Network error. Try again.']);
   alert.mockRestore();
 });
 

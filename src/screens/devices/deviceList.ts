@@ -29,6 +29,8 @@ interface DeviceList extends Store<ListState> {
   update(): void;
   refresh(): void;
   retry(): void;
+  /** Shows what the service has just taken. A list that was asked for earlier may not know of it. */
+  replace(device: Device): void;
 }
 
 /** The devices of one account, as its screen lists them. Of several loads only the newest one is shown. */
@@ -99,6 +101,10 @@ export function createDeviceList({ api, cache, isOnline, getInstallationId }: Li
     },
     retry() {
       change({ isLoading: true });
+      void loadDevices();
+    },
+    replace(device) {
+      change({ devices: store.get().devices.map((one) => (one.id === device.id ? device : one)) });
       void loadDevices();
     },
   };

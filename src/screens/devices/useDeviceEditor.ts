@@ -1,16 +1,22 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { apiService } from '@/api/apiService';
 import type { Device, FormFactor } from '@/core/records';
 import { storage } from '@/core/storage';
 import { useTranslation } from '@/i18n/useTranslation';
+import { showAlert } from '@/platform/alerts';
 import { DEVICES_QUERY_KEY, queryClient } from '@/queries/queryClient';
 import { deviceRefusal } from '@/session/deviceRefusal';
 import { isTransportFailure } from '@/session/signInErrors';
+import { createEmitter } from '@/tools/emitter';
 import { triggerHaptic } from '@/ui/haptics';
 import { useOneAtATime } from '@/ui/useOneAtATime';
 import { deviceDisplayIcon } from './deviceDisplay';
 
 type ShownType = 'phone' | 'laptop' | 'tablet';
+
+const saved = createEmitter<Device>();
+/** The service has taken a new name or type for the device. */
+export const onDeviceSaved = saved.subscribe;
 
 /** The name and the type that a device is shown with, and what the user makes of them. */
 export function useDeviceEditor(original: Device, canEdit: boolean) {
@@ -25,8 +31,19 @@ export function useDeviceEditor(original: Device, canEdit: boolean) {
   const isRenamed = wanted !== nameOf(device);
   const isRetyped = type !== typeOf(device);
 
+  const isLeft = useRef(false);
+  useEffect(() => {
+    isLeft.current = false;
+    return () => {
+      isLeft.current = true;
+    };
+  }, []);
+
   const refuse = (words: string) => {
     setError(words);
+    // Whoever left while it was being saved would take it for saved.
+    if (isLeft.current)
+      showAlert(t(isRenamed ? 'deviceManage.renameDevice' : 'deviceManage.deviceType'), words);
     return false;
   };
   /** Whether the device now is what the form says. */
@@ -47,6 +64,7 @@ export function useDeviceEditor(original: Device, canEdit: boolean) {
     setDevice(answer.data);
     setName(nameOf(answer.data));
     setType(typeOf(answer.data));
+    saved.emit(answer.data);
     queryClient.invalidateQueries({ queryKey: DEVICES_QUERY_KEY }).catch(() => undefined);
     triggerHaptic('selection');
     return true;

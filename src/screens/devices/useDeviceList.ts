@@ -8,6 +8,7 @@ import { appState } from '@/platform/appState';
 import { useStore } from '@/tools/store';
 import { createDeviceList } from './deviceList';
 import { onDeviceRemovalFailed, useRemainingDevices } from './removedDevices';
+import { onDeviceSaved } from './useDeviceEditor';
 import { useTunnelOfThisDevice } from './useTunnelOfThisDevice';
 
 const POLL_EVERY_MS = 15_000;
@@ -49,6 +50,8 @@ export function useDeviceList(isOnline: boolean, onRemovalFailed: () => void) {
       }),
     [list],
   );
+
+  useEffect(() => onDeviceSaved(list.replace), [list]);
 
   const pending = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(pending.current), []);
