@@ -20,8 +20,9 @@ jest.mock('react-native-keychain', () => {
 jest.mock('@react-native-community/netinfo', () => {
   const { world } = require('./simulated/world');
   const state = () => {
-    const { cellularGeneration, isConnectionExpensive, ...rest } = world.network.get();
-    return { ...rest, details: { cellularGeneration, isConnectionExpensive } };
+    const { cellularGeneration, isConnectionExpensive, isConnected, ...rest } = world.network.get();
+    const details = { cellularGeneration, isConnectionExpensive };
+    return { ...rest, isConnected: isConnected === true, details };
   };
   return {
     __esModule: true,

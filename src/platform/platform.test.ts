@@ -80,6 +80,9 @@ test('network, foreground and links reach their listeners until they are removed
   act();
   expect(seen).toHaveLength(5);
   expect((await networkState.fetch()).cellularGeneration).toBe('4g');
+  // As at every start, until the system has answered.
+  simulated.setNetwork('unknown');
+  expect((await networkState.fetch()).isConnected).toBeNull();
 });
 
 test('what leaves for other applications can be looked at, and is refused where there are none', async () => {

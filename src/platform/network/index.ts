@@ -10,9 +10,11 @@ type Details = { cellularGeneration?: string | null; isConnectionExpensive?: boo
 
 function fromLibrary(state: NetInfoState): NetworkState {
   const details = state.details as Details | null;
+  // Until the system has answered for the first time, the library says that there is no connection.
+  const isKnown = state.type !== 'unknown';
   return {
-    isConnected: state.isConnected,
-    isInternetReachable: state.isInternetReachable,
+    isConnected: isKnown ? state.isConnected : null,
+    isInternetReachable: isKnown ? state.isInternetReachable : null,
     type: state.type,
     cellularGeneration: details?.cellularGeneration ?? null,
     isConnectionExpensive: details?.isConnectionExpensive,
