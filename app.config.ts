@@ -70,21 +70,24 @@ const config: ExpoConfig = {
   ],
 };
 
-/** Android tells whether an application opens an address only for the kinds that are named in the manifest. */
-const withLinkQueries: ConfigPlugin = (given) =>
+/** Android shows the application only those others that its manifest asks for. */
+const withQueries: ConfigPlugin = (given) =>
   withAndroidManifest(given, (change) => {
-    const intent = ['mailto', ...ALLOWED_PAYMENT_APP_SCHEMES].map((scheme) => ({
+    const opening = ['mailto', ...ALLOWED_PAYMENT_APP_SCHEMES].map((scheme) => ({
       action: [{ $: { 'android:name': 'android.intent.action.VIEW' } }],
       data: [{ $: { 'android:scheme': scheme } }],
     }));
+    // All that a user can start: some of them are chosen to go without the VPN.
+    const startable = ['LAUNCHER', 'LEANBACK_LAUNCHER'].map((kind) => ({
+      action: [{ $: { 'android:name': 'android.intent.action.MAIN' } }],
+      category: [{ $: { 'android:name': `android.intent.category.${kind}` } }],
+    }));
     const { manifest } = change.modResults;
-    manifest.queries = [...(manifest.queries ?? []), { intent }];
+    manifest.queries = [...(manifest.queries ?? []), { intent: [...opening, ...startable] }];
     return change;
   });
 
-export default withoutTransfer(
-  withNotificationIcon(withTvLauncher(withOwnActivity(withLinkQueries(config)))),
-);
+export default withoutTransfer(withNotificationIcon(withTvLauncher(withOwnActivity(withQueries(config)))));
 
 function monoFont(fontFamily: string, file: string, weight: number) {
   const path = `@expo-google-fonts/jetbrains-mono/${file}/JetBrainsMono_${file}.ttf`;

@@ -17,13 +17,25 @@ test.each([
   }
 });
 
-test('a remote control that comes and goes doesn’t start the application’s screens anew', () => {
-  const cli = require.resolve('expo/bin/cli');
-  const text = execFileSync(process.execPath, [cli, 'config', '--type', 'introspect', '--json'], {
-    encoding: 'utf8',
-    stdio: ['ignore', 'pipe', 'ignore'],
+describe('the manifest', () => {
+  let manifest: Record<string, any>;
+  beforeAll(() => {
+    const cli = require.resolve('expo/bin/cli');
+    const text = execFileSync(process.execPath, [cli, 'config', '--type', 'introspect', '--json'], {
+      encoding: 'utf8',
+      stdio: ['ignore', 'pipe', 'ignore'],
+    });
+    manifest = JSON.parse(text)._internal.modResults.android.manifest.manifest;
   });
-  const [application] = JSON.parse(text)._internal.modResults.android.manifest.manifest.application;
-  const changes: string = application.activity[0].$['android:configChanges'];
-  expect(changes.split('|')).toEqual(expect.arrayContaining(['keyboard', 'keyboardHidden', 'navigation']));
+
+  test('lets a remote control come and go without starting the screens anew', () => {
+    const changes: string = manifest.application[0].activity[0].$['android:configChanges'];
+    expect(changes.split('|')).toEqual(expect.arrayContaining(['keyboard', 'keyboardHidden', 'navigation']));
+  });
+
+  test('shows the applications that can be left out of the VPN', () => {
+    const intents = manifest.queries.flatMap((query: { intent: unknown[] }) => query.intent);
+    const category = [{ $: { 'android:name': 'android.intent.category.LAUNCHER' } }];
+    expect(intents).toContainEqual(expect.objectContaining({ category }));
+  });
 });
