@@ -15,6 +15,16 @@ test('the last message that is to be shown waits', async () => {
   expect(await consumePendingPushPayload()).toBeNull();
 });
 
+test('a message that has run out by the next start is not followed any more', async () => {
+  jest.useFakeTimers({ now: new Date('2026-03-01T12:00:00Z') });
+  const offer = { screen: 'GrowthOffer', expires_at: '2026-03-02T12:00:00Z' };
+  expect(await stashBackgroundPush(offer)).toBe(true);
+  jest.setSystemTime(new Date('2026-03-22T12:00:00Z'));
+  expect(await consumePendingPushPayload()).toBeNull();
+  expect(entries.has(PENDING_PUSH_KEY)).toBe(false);
+  jest.useRealTimers();
+});
+
 test('a slot that cannot be emptied is not followed; one that cannot be read is emptied', async () => {
   await stashBackgroundPush({ a: 1 });
   controls.failNext('removeItem');

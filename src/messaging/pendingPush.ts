@@ -20,7 +20,7 @@ export async function stashBackgroundPush(data: unknown): Promise<boolean> {
   }
 }
 
-/** Takes the waiting message, if there is one. */
+/** Takes the waiting message, if there is one that hasn't run out since. */
 export async function consumePendingPushPayload(): Promise<PushData | null> {
   try {
     const text = await inOrder(async () => {
@@ -28,7 +28,8 @@ export async function consumePendingPushPayload(): Promise<PushData | null> {
       if (stored) await keyValueStore.removeItem(PENDING_PUSH_KEY);
       return stored;
     });
-    return text ? (JSON.parse(text) as PushData | null) : null;
+    const payload = parsePushPayload(JSON.parse(text || 'null'));
+    return payload && !isExpired(payload) ? payload.raw : null;
   } catch {
     return null;
   }
