@@ -64,6 +64,17 @@ test('a lost answer is asked about with the next tap, and stays one payment', as
   expect(shop.payments()).toHaveLength(1);
 });
 
+test('the page of the provider does not open over the screen that the user went on to', async () => {
+  const { route, leaveFor } = await open();
+  const answer = shop.holdNextAnswer({ path: '/devices/extra-checkout/' });
+  await press(/^Buy a slot/);
+  await press('Continue to payment');
+  leaveFor('Plans');
+  answer();
+  await screen.findByText(/^Buy a slot/, { includeHiddenElements: true });
+  expect(route()?.name).toBe('Plans');
+});
+
 test('a price that has moved is never charged: the new one asks for a new consent', async () => {
   await open();
   const before = (await screen.findByText(/^Buy a slot/)).props.children as string;

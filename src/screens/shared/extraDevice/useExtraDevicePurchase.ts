@@ -89,7 +89,8 @@ export function useExtraDevicePurchase(options: ExtraDevicePurchaseOptions): Ext
       if (purchase.state.get().buying || !isOnSale || !canBuyExtraDevice(offer)) return;
       analyticsService.trackNow('extra_device_buy_tapped', { source, price_now: offer.priceNow });
       const pending = await purchase.buy(offer, checkoutMode);
-      if (!pending) return;
+      // Whoever went elsewhere meanwhile finds the payment again with the next tap.
+      if (!pending || !navigation.isFocused()) return;
       const { paymentId, confirmationUrl, amountRub = offer.priceNow ?? undefined } = pending;
       navigateAfterClose(() =>
         navigation.navigate('PaymentWebView', {
