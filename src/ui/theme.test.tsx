@@ -1,4 +1,4 @@
-import { act, renderHook, waitFor } from '@testing-library/react-native';
+import { act, render, renderHook, waitFor } from '@testing-library/react-native';
 import { simulated } from '@/platform/testing';
 import { DarkTheme, LightTheme, ThemeProvider, useTheme } from './theme';
 
@@ -60,4 +60,10 @@ test('both themes have the same keys, and a component outside of a provider is t
   expect(Object.keys(DarkTheme)).toEqual(Object.keys(LightTheme));
   jest.spyOn(console, 'error').mockImplementation(() => undefined);
   expect(() => renderHook(useTheme)).toThrow('useTheme must be used within a ThemeProvider');
+});
+
+test('the screens keep the writing direction in which they were started', async () => {
+  const { toJSON } = render(<ThemeProvider>Home</ThemeProvider>);
+  await act(async () => undefined);
+  expect(toJSON()).toMatchObject({ props: { style: { direction: 'ltr' } } });
 });

@@ -9,10 +9,15 @@ export const layoutDirection: LayoutDirection = {
   localeIdentifier: () => I18nManager.getConstants().localeIdentifier ?? '',
 };
 
-/** The system lays everything out in its own direction. */
+/**
+ * The system turns to a newly forced direction with its next layout. What was drawn for the old one keeps that until
+ * the application is started again.
+ */
 export function DirectionRoot({ children }: { children: ReactNode }) {
-  return children;
+  return <View style={IN_FORCE}>{children}</View>;
 }
+
+const IN_FORCE = { flex: 1, direction: I18nManager.isRTL ? 'rtl' : 'ltr' } as const;
 
 /** What runs to the right in every language, such as the digits of a code. */
 export function LeftToRight({ style, ...props }: ViewProps) {
