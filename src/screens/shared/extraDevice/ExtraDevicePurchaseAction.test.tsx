@@ -70,8 +70,10 @@ test('the page of the provider does not open over the screen that the user went 
   await press(/^Buy a slot/);
   await press('Continue to payment');
   leaveFor('Plans');
+  const button = screen.getByLabelText(/^Buy a slot/, { includeHiddenElements: true });
+  expect(button).toBeBusy();
   answer();
-  await screen.findByText(/^Buy a slot/, { includeHiddenElements: true });
+  await waitFor(() => expect(button).not.toBeBusy());
   expect(route()?.name).toBe('Plans');
 });
 
