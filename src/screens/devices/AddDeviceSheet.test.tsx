@@ -75,6 +75,24 @@ test('an answer that comes after the sheet was closed stays out of the next open
   expect(simulated.world.copied).toMatch(/^\d{6}$/);
 });
 
+test('a code that ran out while the phone lay aside is replaced', async () => {
+  await openSheet();
+  await press('Corvath app');
+  const first = (await screen.findByText(/^\d{6}$/)).props.children;
+  const comeBack = () =>
+    act(async () => {
+      simulated.world.appState.set('background');
+      simulated.world.appState.set('active');
+    });
+  await comeBack();
+  screen.getByText(first);
+  const later = Date.now() + 16 * 60_000;
+  const clock = jest.spyOn(Date, 'now').mockImplementation(() => later);
+  await comeBack();
+  expect((await screen.findByText(/^\d{6}$/)).props.children).not.toBe(first);
+  clock.mockRestore();
+});
+
 test('a name that was typed is there again after the sheet was closed, until the device is made', async () => {
   const show = await openSheet();
   const reopen = async () => {

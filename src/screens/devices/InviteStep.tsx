@@ -1,5 +1,7 @@
+import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
+import { onReturn } from '@/platform/appState/onReturn';
 import { Text } from '@/platform/text';
 import { useStore } from '@/tools/store';
 import { CRButton } from '@/ui/CRButton';
@@ -21,6 +23,7 @@ export function InviteStep({ addition, isOnline }: InviteStepProps) {
   const { t } = useTranslation();
   const { ink, sunken } = useRedesignTokens();
   const { code, isInviting, inviteError, copied } = useStore(addition.state);
+  useEffect(() => onReturn(addition.renewInvite), [addition]);
   if (code) {
     const label = t('devices.inviteCode');
     return (

@@ -7,6 +7,7 @@ import { unfinishedDeviceName } from '@/screens/shared/keptTexts';
 import { deviceRefusal } from '@/session/deviceRefusal';
 import { isTransportFailure } from '@/session/signInErrors';
 import { analyticsService } from '@/telemetry/analyticsService';
+import { isWithinLast } from '@/tools/dates';
 import { createStore } from '@/tools/store';
 import { triggerHaptic } from '@/ui/haptics';
 import type { IconName } from '@/ui/SvgIcon';
@@ -69,6 +70,8 @@ const EMPTY: AdditionState = {
 
 const MOST_NAME_LENGTH = 50;
 const COPIED_MS = 2000;
+/** The service takes a code for so long, as the step says. */
+const CODE_LIFE_MS = 900_000;
 
 /**
  * Adds one device, from the first question to its link. Made anew each time the sheet opens: an answer that comes
@@ -79,6 +82,7 @@ export function createDeviceAddition(onDevicesChanged: () => void) {
   const patch = (changes: Partial<AdditionState>) => state.set((now) => ({ ...now, ...changes }));
   const makeLinkDevice = createLinkDeviceMaker();
   let copiedTimer: ReturnType<typeof setTimeout> | undefined;
+  let invitedAt = 0;
 
   const isBusy = () => state.get().isInviting || state.get().isCreating;
 
@@ -88,6 +92,7 @@ export function createDeviceAddition(onDevicesChanged: () => void) {
     const answer = await apiService.createDeviceInvite().catch(() => null);
     patch({ isInviting: false });
     if (answer?.success) {
+      invitedAt = Date.now();
       patch({ code: answer.data.code });
       analyticsService.trackNow('device_invite_created', { source: 'devices_add_sheet' });
     } else if (answer?.errorCode === 'device_limit' || answer?.errorCode === 'device_limit_exceeded') {
@@ -141,6 +146,12 @@ export function createDeviceAddition(onDevicesChanged: () => void) {
     openInvite() {
       triggerHaptic('selection');
       patch({ step: 'invite' });
+      void invite();
+    },
+    /** A code that ran out while the phone lay aside makes room for a new one. */
+    renewInvite() {
+      if (!state.get().code || isWithinLast(CODE_LIFE_MS, invitedAt)) return;
+      patch({ code: null });
       void invite();
     },
     openPlatforms() {
