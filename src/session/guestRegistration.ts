@@ -32,7 +32,7 @@ export function guestRegistrationOutcome(step: {
 
 export interface GuestRegistrationOperations extends Pick<SessionActions, 'startGuestTrial'> {
   /** The signed-out state after a failed registration; the tokens stay. */
-  applyOfflineGuestTrialFallback(): Promise<void>;
+  applyOfflineGuestTrialFallback(isGuestAwaited?: boolean): Promise<void>;
 }
 
 export function guestRegistration(session: Session): GuestRegistrationOperations {
@@ -63,8 +63,7 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
         { device_id: deviceId, device_type: deviceType, reason: answer.error },
         { status: 'failed', errorCode: 'ANONYMOUS_BACKEND_ERROR', severity: 'error' },
       );
-      await session.applyOfflineGuestTrialFallback();
-      session.set({ isGuestAwaited: !isRefused(answer) });
+      await session.applyOfflineGuestTrialFallback(!isRefused(answer));
       return false;
     }
 
@@ -170,14 +169,14 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
       return register();
     },
 
-    async applyOfflineGuestTrialFallback() {
+    async applyOfflineGuestTrialFallback(isGuestAwaited = false) {
       try {
         await writeFlag(APP_STORAGE_KEYS.guestMode, false);
         await removeEach([APP_STORAGE_KEYS.userRole, APP_STORAGE_KEYS.trialStart]);
       } catch {
         // The next start reads the tokens first, and registers or restores by them.
       }
-      session.set({ ...SIGNED_OUT, subscription: unavailableTrialSubscription() });
+      session.set({ ...SIGNED_OUT, isGuestAwaited, subscription: unavailableTrialSubscription() });
       await persistVpnSubscriptionAccess(null).catch(() => undefined);
     },
   };

@@ -524,6 +524,17 @@ describe('start', () => {
     expect(session.getValue()).toMatchObject({ isAuthenticated: false, isGuestAwaited });
   });
 
+  test('a guest who is awaited stays so through another try that fails', async () => {
+    const { session, api } = testSession();
+    api.registerAppUser.mockResolvedValue({ success: false, error: 'no' });
+    start(session);
+    await settle();
+    const seen: boolean[] = [];
+    session.store.subscribe(() => seen.push(session.getValue().isGuestAwaited));
+    expect(await session.startGuestTrial()).toBe(false);
+    expect(new Set(seen)).toEqual(new Set([true]));
+  });
+
   test('a failed registration shows the sign-in screens and stores no placeholder', async () => {
     const { session, events } = testSession();
     start(session);
