@@ -83,6 +83,6 @@ export async function renderScreen<N extends RouteName>(
     redrawWith: (value: AuthContextValue) => view.rerender(draw(value)),
     route: () => navigation.getCurrentRoute(),
     goBack: () => act(() => navigation.goBack()),
-    leaveFor: (next: 'Plans') => act(() => navigation.navigate(next)),
+    leaveFor: (next: 'Plans' | 'SupportChat') => act(() => navigation.navigate(next)),
   };
 }

@@ -174,6 +174,21 @@ test('a user whose access has ended reads what is wrong and what to do', async (
   expect(simulated.vpn.controls.calls.map(({ operation }) => operation)).not.toContain('connect');
 });
 
+test('the plans do not open over the screen that the user went on to while the account was read', async () => {
+  await storage.remove(APP_STORAGE_KEYS.vpnSubscriptionAccess);
+  let answer = () => {};
+  const refreshSubscription = () => new Promise<void>((resolve) => (answer = resolve));
+  const { route, leaveFor } = await open(
+    account({}, { subscription: null, initialSubscriptionSyncPending: true, refreshSubscription }),
+  );
+  await user.press(toggle());
+  leaveFor('SupportChat');
+  answer();
+  await wait(100);
+  screen.getByText('Choose a plan to connect.', { includeHiddenElements: true });
+  expect(route()?.name).toBe('SupportChat');
+});
+
 test('free traffic that is used up is told once for each period', async () => {
   const usedUp = account({
     status: 'free',

@@ -150,7 +150,8 @@ export function HomeScreen() {
     });
     if (answer === 'common.tryLater') setToast(t((await connectRefusal()) ?? 'common.tryLater'));
     else if (answer) setToast(t(answer));
-    if (answer === 'home.choosePlanToConnect') navigation.navigate('Plans');
+    // The account may have taken long to read, and the user gone elsewhere.
+    if (answer === 'home.choosePlanToConnect' && navigation.isFocused()) navigation.navigate('Plans');
   };
   const onToggle = () => {
     // A gate that broke leaves everything as it was.
