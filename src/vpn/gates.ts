@@ -23,8 +23,11 @@ export async function readVpnAccess(): Promise<VpnAccess> {
       storage.getString(VPN_ACCESS_VALID_UNTIL_KEY),
     ]);
     const end = Number(validUntil);
-    if (!isSameSession() || access !== 'true' || !Number.isFinite(end)) return 'refused';
-    return end > Date.now() ? 'allowed' : 'ended';
+    if (!isSameSession() || !Number.isFinite(end)) return 'refused';
+    const isOver = end <= Date.now();
+    // Free traffic that was used up is there again once its month is over.
+    if (access === 'true' || (end > 0 && isOver)) return isOver ? 'ended' : 'allowed';
+    return 'refused';
   } catch {
     return 'unreadable';
   }

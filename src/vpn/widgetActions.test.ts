@@ -81,8 +81,12 @@ describe('a press on the widget', () => {
     expect(vpn.connectedUri()).toBe(uriOf(paris));
   });
 
-  it('connects on a plan that has renewed since', async () => {
+  it.each([
+    ['a plan that has renewed', 'true'],
+    ['free traffic that was used up and is there again', 'false'],
+  ])('connects on %s since', async (_case, access) => {
     await allowVpn(-1000);
+    await storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, access);
     setAccountReader(allowVpn);
     press('connect', 'berlin');
     await pass(100);

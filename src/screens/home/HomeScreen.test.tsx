@@ -6,6 +6,7 @@ import { getDeviceId } from '@/core/identity';
 import type { Location } from '@/core/records';
 import { appEvents } from '@/core/events';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { VPN_SUBSCRIPTION_ACCESS_KEY } from '@/core/subscription';
 import { allowVpn } from '@/core/testing';
 import { simulated } from '@/platform/testing';
 import { vpnMachine } from '@/vpn/vpnMachine';
@@ -263,6 +264,20 @@ test('another account that signs in under the tab has a streak and a location of
   await wait(1000);
   screen.getByText('12 days in a row');
   screen.getByText('Austria');
+});
+
+test('free traffic that was used up is asked for anew once its month is over', async () => {
+  const usedUp = {
+    status: 'free',
+    trafficExhausted: true,
+    trafficResetAt: new Date(Date.now() - 1000).toISOString(),
+  };
+  await storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, 'false');
+  await open(account(usedUp, { refreshSubscription: () => allowVpn() }));
+  await wait(1000);
+  await user.press(toggle());
+  await wait(500);
+  screen.getByText('Protected');
 });
 
 test('a tunnel that stays up counts on each day that the user looks at it', async () => {

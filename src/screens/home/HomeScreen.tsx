@@ -10,6 +10,7 @@ import { useSafeAreaInsets } from '@/platform/safeArea';
 import { StatusBar } from '@/platform/statusBar';
 import { useSupportInbox } from '@/queries/support';
 import { useAuth } from '@/session/useAuth';
+import { parseValidDate } from '@/tools/dates';
 import { useUpsellState } from '@/session/upsell';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { CRText } from '@/ui/CRText';
@@ -139,12 +140,14 @@ export function HomeScreen() {
   const pressToggle = async () => {
     if (!isKnown && !isBusy) return vpnMachine.syncWithNativeTunnelState();
     const { isReconnectPending } = view;
+    const resetAt = subscription?.trafficExhausted ? parseValidDate(subscription.trafficResetAt) : null;
+    const isTrafficBack = resetAt !== null && resetAt.getTime() <= Date.now();
     const answer = await toggle.press({
       isBusy,
       isConnected,
       isDisconnecting,
       isReconnectPending,
-      hasVpnAccess: hasVpnAccess || (isAccountUnknown && waitForAccount),
+      hasVpnAccess: hasVpnAccess || ((isAccountUnknown || isTrafficBack) && waitForAccount),
       isAutomatic,
       location: presented ?? waitForFirstChoice,
     });
