@@ -156,6 +156,7 @@ function useConversation(): Conversation {
   const ticketId = String(params?.ticketId || params?.ticket_id || '');
   const [conversation] = useState(createConversation);
   useEffect(() => void conversation.open({ ticketId, forceNew }), [conversation, ticketId, forceNew]);
+  useEffect(() => conversation.leave, [conversation]);
 
   // Every answer replaces the ticket, and with it the wait for the next look.
   const ticket = useStore(conversation.store, activeTicketOf);

@@ -86,14 +86,14 @@ test('without any answer the text returns to the field; sent again it is found w
   expect(tickets()[0]!.messages).toHaveLength(2);
 });
 
-test('a text that fails joins what was typed since; a second press meanwhile sends nothing', async () => {
+test('what was typed during a failed send stays; a second press meanwhile sends nothing', async () => {
   const chat = await opened(NEW);
   backend.failNext({ path: '/support/tickets/', method: 'POST', status: 500 });
-  const first = chat.sendText('It began at noon');
-  const second = chat.sendText('It began at noon');
-  chat.type('Hello?');
+  const first = chat.sendText('Lost');
+  const second = chat.sendText('Lost');
+  chat.type('Newer');
   await Promise.all([first, second]);
-  expect(chat.draft.get()).toBe('It began at noon\nHello?');
+  expect(chat.draft.get()).toBe('Newer');
   expect(chat.store.get()).toMatchObject({ messages: [], error: 'supportChat.createTicketFailed' });
   expect(tickets()).toHaveLength(0);
 });
@@ -102,6 +102,7 @@ test('a text that fails after the chat was closed joins what was typed since', a
   const chat = await opened(NEW);
   backend.failNext({ path: '/support/tickets/', method: 'POST', status: 500 });
   const sending = chat.sendText('It began at noon');
+  chat.leave();
   const next = await opened(NEW);
   next.type('Hello?');
   await sending;

@@ -57,6 +57,7 @@ export function createConversation() {
   const delivery = createDelivery();
   let target: ConversationTarget = { ticketId: '', forceNew: false };
   let isLocked = false;
+  let hasLeft = false;
   let openings = 0;
   let loads = 0;
   let lastShownLoad = 0;
@@ -70,6 +71,7 @@ export function createConversation() {
 
   async function open(wanted = target): Promise<void> {
     target = wanted;
+    hasLeft = false;
     const opening = ++openings;
     void openSupportDraft();
     if (target.forceNew) return patch({ ticket: null, messages: [], isLoading: false });
@@ -167,9 +169,11 @@ export function createConversation() {
     if (wanted === target) patch({ ticket });
   }
 
-  /** In front of what was typed since: neither is lost. */
+  /** What was typed since stays in the field. Nobody sees a closed chat's failure: there both texts stay. */
   function returnToDraft(words: string): void {
-    draft.set((typedSince) => (typedSince ? `${words}\n${typedSince}` : words));
+    const typedSince = draft.get();
+    if (typedSince && !hasLeft) return;
+    draft.set(typedSince ? `${words}\n${typedSince}` : words);
   }
 
   async function sendText(text: string, { keepDraft = false } = {}): Promise<void> {
@@ -268,6 +272,10 @@ export function createConversation() {
     sendText,
     sendFile,
     close,
+    /** The user has left the chat. What is on its way goes on. */
+    leave(): void {
+      hasLeft = true;
+    },
     type(text: string): void {
       draft.set(text);
       keepSupportDraft();
