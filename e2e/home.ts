@@ -4,7 +4,7 @@ import { onDevice, type Stage } from './device';
 /** A text stands in sight, alone in its line; a part of a line needs a pattern. */
 export async function shows(page: Page, text: string | RegExp): Promise<void> {
   try {
-    await page.getByText(text, { exact: true }).first().waitFor();
+    await page.getByText(text, { exact: true }).filter({ visible: true }).first().waitFor();
   } catch {
     const shown = await page.evaluate(() => document.body.innerText);
     throw new Error(`${String(text)} never showed. The page reads:\n${shown}`);
