@@ -91,11 +91,11 @@ test('whoever leaves while a name is being saved sees it in the list at once, or
     await press('Back');
     return answer;
   };
+  const answerLists = backend.holdNextAnswer({ path: '/devices/', method: 'GET', times: 9 });
   const answer = await saveAndLeave(/^Phone 2/, 'Dad');
-  const answerList = backend.holdNextAnswer({ path: '/devices/', method: 'GET' });
   answer();
   await screen.findByText('Dad');
-  answerList();
+  answerLists();
 
   (await saveAndLeave(/^Phone 3/, 'Mum', { loseAnswer: true, times: 2 }))();
   await waitFor(() => expect(alert).toHaveBeenCalled());
