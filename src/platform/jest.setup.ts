@@ -22,7 +22,8 @@ jest.mock('@react-native-community/netinfo', () => {
   const state = () => {
     const { cellularGeneration, isConnectionExpensive, isConnected, ...rest } = world.network.get();
     const details = { cellularGeneration, isConnectionExpensive };
-    return { ...rest, isConnected: isConnected === true, details };
+    // Before the system has answered, the library says that there is no connection.
+    return { ...rest, isConnected: rest.type === 'unknown' ? false : isConnected, details };
   };
   return {
     __esModule: true,

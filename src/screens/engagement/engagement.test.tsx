@@ -51,10 +51,11 @@ test('a toast leaves by itself without a word; a tap on one without a button fol
 
 test.each(['inline_banner', 'home_card'] as const)('the page spaces its %s', (surface) => {
   setInAppMessages([message(surface, {})]);
-  const { root } = render(<InAppSlot surface={surface} style={{ marginBottom: 12 }} />, {
+  render(<InAppSlot surface={surface} style={{ marginBottom: 12 }} />, {
     wrapper: ThemeProvider,
   });
-  expect(root).toHaveStyle({ marginBottom: 12 });
+  const [, card] = screen.root.findAllByType('View' as never);
+  expect(card).toHaveStyle({ marginBottom: 12 });
 });
 
 test('what must be answered has no other way out', async () => {

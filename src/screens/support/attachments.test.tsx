@@ -25,6 +25,7 @@ async function choose(answer: PickAnswer, source = /^Files/) {
 const send = () => user.press(screen.getByRole('button', { name: 'Send' }));
 
 beforeEach(async () => {
+  jest.spyOn(apiService, 'getSupportTickets').mockResolvedValue({ success: true, data: [] });
   jest.spyOn(apiService, 'getSupportMessages').mockResolvedValue({ success: true, data: [] });
   jest.spyOn(apiService, 'markSupportTicketRead').mockResolvedValue();
   jest.spyOn(apiService, 'createSupportTicket').mockResolvedValue({ success: true, data: TICKET });
