@@ -87,3 +87,13 @@ jest.mock('expo-haptics', () => ({
   AndroidHaptics: {},
   performAndroidHapticsAsync: async () => undefined,
 }));
+
+// The service's own addresses lead nowhere here. A machine may take long to say so, and tests would fail by chance.
+const dns = require('node:dns');
+const { isIP } = require('node:net');
+const lookUp = dns.lookup;
+dns.lookup = (host: string, ...rest: unknown[]) => {
+  if (!host || host === 'localhost' || isIP(host)) return lookUp(host, ...rest);
+  const answer = rest.at(-1) as (error: Error) => void;
+  process.nextTick(answer, Object.assign(new Error(`No such host: ${host}`), { code: 'ENOTFOUND' }));
+};
