@@ -1,6 +1,5 @@
-import { mkdir, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
-import { AndroidConfig, withAndroidManifest, withDangerousMod, type ConfigPlugin } from 'expo/config-plugins';
+import { AndroidConfig, withAndroidManifest, type ConfigPlugin } from 'expo/config-plugins';
+import { withResource } from './androidResource';
 
 const { addMetaDataItemToMainApplication, getMainApplicationOrThrow } = AndroidConfig.Manifest;
 const SETTING = 'com.google.firebase.messaging.default_notification_icon';
@@ -10,24 +9,15 @@ const SETTING = 'com.google.firebase.messaging.default_notification_icon';
  * would take, that is a blank square.
  */
 export const withNotificationIcon: ConfigPlugin = (given) =>
-  withPicture(
+  withResource(
     withAndroidManifest(given, (change) => {
       const application = getMainApplicationOrThrow(change.modResults);
       addMetaDataItemToMainApplication(application, SETTING, '@drawable/notification_icon', 'resource');
       return change;
     }),
+    'drawable/notification_icon.xml',
+    SIGN,
   );
-
-const withPicture: ConfigPlugin = (given) =>
-  withDangerousMod(given, [
-    'android',
-    async (change) => {
-      const folder = join(change.modRequest.platformProjectRoot, 'app/src/main/res/drawable');
-      await mkdir(folder, { recursive: true });
-      await writeFile(join(folder, 'notification_icon.xml'), SIGN);
-      return change;
-    },
-  ]);
 
 const SIGN = `<?xml version="1.0" encoding="utf-8"?>
 <vector xmlns:android="http://schemas.android.com/apk/res/android"

@@ -1,15 +1,16 @@
-import { copyFile, mkdir } from 'node:fs/promises';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { AndroidConfig, withAndroidManifest, withDangerousMod, type ConfigPlugin } from 'expo/config-plugins';
+import { AndroidConfig, withAndroidManifest, type ConfigPlugin } from 'expo/config-plugins';
+import { withResource } from './androidResource';
 
-const BANNER = 'src/assets/brand/tv-banner.png';
+const BANNER = join(__dirname, '../src/assets/brand/tv-banner.png');
 
 /** What a TV lacks. Its store leaves out every application that needs one of them, or seems to. */
 const NOT_NEEDED = ['touchscreen', 'camera', 'camera.autofocus'];
 
 /** Lets TVs show and install the application: their launcher has a category and a picture of its own. */
 export const withTvLauncher: ConfigPlugin = (given) =>
-  withBanner(
+  withResource(
     withAndroidManifest(given, (change) => {
       const { manifest } = change.modResults;
       manifest['uses-feature'] = [
@@ -30,18 +31,8 @@ export const withTvLauncher: ConfigPlugin = (given) =>
       start.category!.push({ $: { 'android:name': 'android.intent.category.LEANBACK_LAUNCHER' } });
       return change;
     }),
+    'drawable-xhdpi/tv_banner.png',
+    readFileSync(BANNER),
   );
-
-const withBanner: ConfigPlugin = (given) =>
-  withDangerousMod(given, [
-    'android',
-    async (change) => {
-      const { projectRoot, platformProjectRoot } = change.modRequest;
-      const folder = join(platformProjectRoot, 'app/src/main/res/drawable-xhdpi');
-      await mkdir(folder, { recursive: true });
-      await copyFile(join(projectRoot, BANNER), join(folder, 'tv_banner.png'));
-      return change;
-    },
-  ]);
 
 const feature = (name: string) => ({ $: { 'android:name': name, 'android:required': 'false' as const } });

@@ -14,7 +14,7 @@ import { useTranslation } from '@/i18n/useTranslation';
 import type { RouteParams } from '@/navigation/routes';
 import { useStorePaymentPolicy } from '@/queries/useStorePaymentPolicy';
 import { refusalText } from '@/session/signInErrors';
-import { useAuth } from '@/session/useAuth';
+import { useAccountId } from '@/session/useAccountId';
 import { useStore } from '@/tools/store';
 import { CRButton } from '@/ui/CRButton';
 import { CRCard } from '@/ui/CRCard';
@@ -35,7 +35,7 @@ export function GiftCheckoutScreen() {
   const navigation = useNavigation();
   const { product } = useRoute<RouteProp<RouteParams, 'GiftCheckout'>>().params;
   const { canUseYooKassa } = useStorePaymentPolicy();
-  const accountId = String(useAuth().user?.id);
+  const accountId = useAccountId() ?? '';
   const bar = <CRTopBar title={t('gifts.checkoutTitle')} onBack={() => navigation.goBack()} />;
   if (canUseYooKassa) {
     return <Checkout key={`${product.id} ${accountId}`} product={product} accountId={accountId} bar={bar} />;

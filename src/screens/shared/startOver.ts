@@ -1,6 +1,6 @@
 import { CommonActions, useNavigation } from '@react-navigation/native';
 import { useEffect, useEffectEvent, useState } from 'react';
-import { useAuth } from '@/session/useAuth';
+import { useAccountId } from '@/session/useAccountId';
 
 /** Back to where the application begins: the tabs, or the block while this device has no slot. */
 export function useStartOver(): () => void {
@@ -13,12 +13,10 @@ export function useStartOver(): () => void {
 
 /** For screens that show what one account paid or got: they close when another one signs in over them, as a link may do. */
 export function useCloseForNextAccount(): void {
-  const userId = useAuth().user?.id;
-  const [owner] = useState(userId);
+  const accountId = useAccountId();
+  const [owner] = useState(accountId);
   const close = useEffectEvent(useStartOver());
   useEffect(() => {
-    if (userId === undefined || owner === undefined) return;
-    // The service writes the same id as a number here and as a text there.
-    if (String(userId) !== String(owner)) close();
-  }, [userId, owner]);
+    if (accountId !== undefined && owner !== undefined && accountId !== owner) close();
+  }, [accountId, owner]);
 }

@@ -4,6 +4,7 @@ import { apiService } from '@/api/apiService';
 import { storage } from '@/core/storage';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Text } from '@/platform/text';
+import { useAccountId } from '@/session/useAccountId';
 import { useAuth } from '@/session/useAuth';
 import { useSessionEpoch } from '@/session/useForSession';
 import { useStore } from '@/tools/store';
@@ -23,15 +24,14 @@ const approval = createPairingApproval({ api: apiService, storage });
 /** Asks the owner whether the TV whose link was opened on this phone may join the subscription. */
 export function TvPairingApproval() {
   const { t } = useTranslation();
-  const { isAuthenticated, authHydrating, userRole, user } = useAuth();
+  const { isAuthenticated, authHydrating, userRole } = useAuth();
+  const accountId = useAccountId();
   const challenge = useStore(requestedPairing);
   const { deviceName, errorKey, isApproved, isApproving } = useStore(approval);
   const isOwner = isAuthenticated && userRole === 'owner';
   const asked = isOwner && !authHydrating ? challenge : null;
   const epoch = useSessionEpoch();
-  // The service writes the same id as a number here and as a text there.
-  const userId = String(user?.id);
-  useEffect(() => approval.begin(asked), [asked, userId, epoch]);
+  useEffect(() => approval.begin(asked), [asked, accountId, epoch]);
 
   const code = tvPairingVerificationCode(challenge ?? '');
   const canApprove = isOwner && deviceName !== null && !isApproved;
