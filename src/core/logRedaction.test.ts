@@ -30,6 +30,15 @@ describe('scrubLogText', () => {
       `sha ${'a1'.repeat(20)} serial ${'7'.repeat(40)} -${'b2'.repeat(16)}-`,
       `sha [TOKEN] serial ${'7'.repeat(40)} -[TOKEN]-`,
     ],
+    [
+      'dial tcp: lookup www.clinic.example on 10.0.0.1:53: no such host',
+      'dial tcp: lookup [DEST] on 10.0.0.1:53: no such host',
+    ],
+    ['lookup 7.2.0.192.in-addr.arpa: timeout, lookup failed.', 'lookup [DEST]: timeout, lookup failed.'],
+    ['dial tcp 93.184.216.34:443: i/o timeout', 'dial tcp [DEST]: i/o timeout'],
+    ['read tcp4 10.0.0.2:41234->93.184.216.34:443: reset', 'read tcp4 [DEST]: reset'],
+    ['write udp [fd00::2]:5123->[2001:db8::1]:53: refused', 'write udp [DEST]: refused'],
+    ['to tcp:www.clinic.example:443 over tcp or udp: 3 tries', 'to tcp:[DEST] over tcp or udp: 3 tries'],
     ['nothing to hide: 42 servers', 'nothing to hide: 42 servers'],
   ])('%s', (text, expected) => {
     expect(scrubLogText(text)).toBe(expected);

@@ -1,4 +1,4 @@
-import { hideBearerTokens, hideEmails, hideProxyUris } from './redactionRules';
+import { hideBearerTokens, hideDestinations, hideEmails, hideProxyUris } from './redactionRules';
 
 /** Takes every run that starts like a token, so that a long one without dots is walked once. */
 const JWT = /\beyJ[\w-]+(\.[\w-]+\.[\w-]+)?/g;
@@ -15,7 +15,7 @@ const LONG_RUN = /(?<![\w-])[\w-]{32,}/g;
 /** Removes server configurations, credentials, addresses and codes. The order of the rules matters. */
 export function scrubLogText(text: string | null | undefined): string {
   if (!text) return '';
-  let result = hideBearerTokens(hideProxyUris(text));
+  let result = hideDestinations(hideBearerTokens(hideProxyUris(text)));
   if (result.includes('eyJ')) result = result.replace(JWT, (run, rest) => (rest ? '[TOKEN]' : run));
   result = hideEmails(result);
   if (result.includes('://')) result = result.replace(WEB_URL, withoutQuery);
@@ -27,14 +27,12 @@ export function scrubLogText(text: string | null | undefined): string {
     .replace(LONG_RUN, hideToken);
 }
 
-const ENDPOINT = /\b(tcp|udp):(?:\[[^\][\s]+\]|[^\s:[\]]+):\d{1,5}\b/gi;
-
 /** The engine's log without the lines that tell where the user's traffic went. */
 export function scrubNativeLogText(text: string | null | undefined): string {
   return (text ?? '')
     .split(/\r?\n/)
     .filter((line) => line.trim() && !isPrivateXrayLine(line))
-    .map((line) => scrubLogText(line.replace(ENDPOINT, '$1:[DEST]')))
+    .map((line) => scrubLogText(line))
     .join('\n');
 }
 

@@ -5,6 +5,17 @@ const BEARER = /\bBearer\s+[^\s"',;]+/gi;
 /** Takes every run of address characters, so that a long run without "@" is walked once. */
 const EMAIL = /\b[\w.%+-]+(@[A-Za-z0-9.-]+\.[A-Za-z]{2,}\b)?/g;
 
+/** As the engine writes them: "tcp:host:443", "dial tcp 203.0.113.7:443", "read tcp 10.0.0.2:41234->203.0.113.7:443". */
+const ENDPOINT =
+  /\b((?:tcp|udp)[46]?(?::|\s+))(?:\[[^\][\s]+\]|[^\s:[\]]+):\d{1,5}\b(?:->(?:\[[^\][\s]+\]|[^\s:[\]]+):\d{1,5}\b)?/gi;
+/** A name has a dot: "lookup failed" names nothing. */
+const LOOKED_UP = /\b(lookup\s+)[^\s:.]+\.[^\s:]+/gi;
+
+/** Where the user's traffic went, or was to go. */
+export function hideDestinations(text: string): string {
+  return text.replace(ENDPOINT, '$1[DEST]').replace(LOOKED_UP, '$1[DEST]');
+}
+
 export function hideProxyUris(text: string): string {
   return text.includes('://') ? text.replace(PROXY_URI, '[VPN_CONFIG]') : text;
 }

@@ -1,4 +1,4 @@
-import { hideBearerTokens, hideEmails, hideProxyUris } from './redactionRules';
+import { hideBearerTokens, hideDestinations, hideEmails, hideProxyUris } from './redactionRules';
 
 const JWT = /\beyJ[\w-]+(\.[\w-]+\.[\w-]+\b)?/g;
 /** A key word may end a longer one: "token" covers "access_token", "code" covers "error_code". */
@@ -10,7 +10,7 @@ const WEB_URL = /\bhttps?:\/\/[^\s"'<>]+/gi;
 
 /** Cleans a text that leaves as telemetry: stricter on URLs than the log, since nobody needs their paths there. */
 export function scrubTelemetryText(text: string): string {
-  let result = hideBearerTokens(hideProxyUris(text));
+  let result = hideDestinations(hideBearerTokens(hideProxyUris(text)));
   if (result.includes('eyJ')) result = result.replace(JWT, (run, rest) => (rest ? '[TOKEN]' : run));
   result = hideEmails(result)
     .replace(SECRET_PAIR, '$1[REDACTED]')
