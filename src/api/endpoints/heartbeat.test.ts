@@ -46,6 +46,21 @@ test('only a report without an answer is repeated, until it gets through', async
   expect(sent()).toEqual(['connected', 'connected', 'connected', 'connected']);
 });
 
+test('without a network the pause doubles up to five minutes, and begins anew after an answer', async () => {
+  post.mockRejectedValue(unanswered());
+  await touch('connected');
+  await pass(3_600_000);
+  // After 5, 15, 35, 75, 155 and 315 s, then every 300.
+  expect(sent()).toHaveLength(1 + 6 + 10);
+
+  post.mockReset().mockResolvedValue({ status: 200, data: null });
+  await pass(300_000);
+  post.mockRejectedValueOnce(unanswered());
+  await touch('disconnected');
+  await pass(5_000);
+  expect(sent()).toEqual(['connected', 'disconnected', 'disconnected']);
+});
+
 test('an old state never overtakes a newer one', async () => {
   post.mockRejectedValueOnce(unanswered()).mockRejectedValueOnce(unanswered());
   await touch('connected', { force: true });

@@ -9,13 +9,16 @@ import { isWithinLast } from '@/tools/dates';
 type ReportedVpnState = 'connected' | 'disconnected' | null;
 
 const SPACING_MS = 60_000;
-const RETRY_MS = 5_000;
+const FIRST_RETRY_MS = 5_000;
+const LONGEST_RETRY_MS = 300_000;
 const DONE = { success: true as const, data: null };
 
 let lastHeartbeatAt = 0;
 let lastHeartbeatVpnState: ReportedVpnState = null;
 /** Counts the reports with a state: only what the newest one says may be sent again. */
 let newestReport = 0;
+/** Requests in a row that got no answer. */
+let unansweredReports = 0;
 let retryTimer: ReturnType<typeof setTimeout> | null = null;
 
 /**
@@ -41,12 +44,14 @@ export async function touchCurrentDeviceActivity(
   try {
     const body = { device_id: await getDeviceId(), ...(vpnState !== null && { vpn_state: vpnState }) };
     await api.post('/devices/heartbeat/', body, { timeout: 8000 });
+    unansweredReports = 0;
     return DONE;
   } catch (failure) {
+    const unanswered = !(failure instanceof TransportFailure && failure.response);
+    unansweredReports = unanswered ? unansweredReports + 1 : 0;
     if (report === newestReport) {
       lastHeartbeatAt = 0;
       lastHeartbeatVpnState = null;
-      const unanswered = !(failure instanceof TransportFailure && failure.response);
       if (urgent && unanswered && !retryTimer) scheduleRetry(vpnState, isSameSession);
     }
     return handleError(failure);
@@ -54,11 +59,12 @@ export async function touchCurrentDeviceActivity(
 }
 
 function scheduleRetry(vpnState: ReportedVpnState, isSameSession: () => boolean): void {
+  const pause = Math.min(FIRST_RETRY_MS * 2 ** (unansweredReports - 1), LONGEST_RETRY_MS);
   retryTimer = setTimeout(() => {
     retryTimer = null;
     if (!isSameSession()) return;
     void touchCurrentDeviceActivity(vpnState, { force: true });
-  }, RETRY_MS);
+  }, pause);
 }
 
 function cancelRetry(): void {
