@@ -88,6 +88,24 @@ test('a failure stops the flush and holds back the next ones for longer each tim
   expect(await flushEvents(async () => true, at + 300_000)).toBe(2);
 });
 
+test('an event that the service refuses for good doesn’t hold up those behind it', async () => {
+  const { enqueueEvent, flushPushEvents, ingestUserEvent } = await start();
+  for (const type of ['a', 'b', 'c']) await enqueueEvent(type);
+  ingestUserEvent
+    .mockResolvedValueOnce({ success: false, httpStatus: 400 })
+    .mockResolvedValueOnce({ success: true, data: null })
+    .mockResolvedValueOnce({ success: false, httpStatus: 429 });
+  await flushPushEvents();
+  expect(types()).toEqual(['c']);
+});
+
+test('after a clock that ran ahead, events go out at once', async () => {
+  const { enqueueEvent, flushEvents } = await start();
+  await enqueueEvent('a');
+  await flushEvents(async () => false, Date.now() + 30 * 86_400_000);
+  expect(await flushEvents(async () => true)).toBe(1);
+});
+
 test('an event queued during a flush stays, and a second flush doesn’t wait', async () => {
   const { emitMobilePushEvent, ingestUserEvent, flushPushEvents } = await start();
   let answer = (_value: ApiResult<null>) => {};

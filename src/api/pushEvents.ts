@@ -1,9 +1,11 @@
 import { APP_STORAGE_KEYS } from '@/core/storageKeys';
 import { keyValueStore } from '@/platform/keyValueStore';
 import { getDeviceId } from '@/core/identity';
+import { isWithinNext } from '@/tools/dates';
 import { createSerialChain } from '@/tools/serialChain';
 import { storage } from '@/core/storage';
 import { apiService } from './apiService';
+import { isRefusedForGood } from './result';
 
 type Payload = Record<string, unknown>;
 
@@ -21,6 +23,7 @@ export interface QueuedPushEvent {
 const QUEUE_KEY = APP_STORAGE_KEYS.pushEventQueue;
 const OPENED_ONCE_KEY = APP_STORAGE_KEYS.pushEventAppOpenedOnce;
 const MAX_EVENTS = 200;
+const LONGEST_PAUSE_MS = 300_000;
 /** Moments that happen once in a user's life go last when the queue is full. */
 const PROTECTED = /^(?:app_opened_first_time|trial_|purchase_|first_)/;
 
@@ -109,7 +112,7 @@ export async function flushEvents(
   deliver: (event: QueuedPushEvent) => Promise<boolean>,
   now = Date.now(),
 ): Promise<number> {
-  if (flushing || now < nextAttemptAt) return 0;
+  if (flushing || isWithinNext(LONGEST_PAUSE_MS, nextAttemptAt, now)) return 0;
   flushing = true;
   try {
     const delivered = new Set<string>();
@@ -138,11 +141,12 @@ export async function flushEvents(
 
 async function deliverToBackend({ type, payload, deviceId, occurredAt }: QueuedPushEvent): Promise<boolean> {
   const result = await apiService.ingestUserEvent(type, payload, deviceId, occurredAt);
-  return result.success;
+  // One that the service will never take must not hold up those behind it.
+  return result.success || isRefusedForGood(result);
 }
 
 function backOff(attempts: number): number {
-  return Math.min(5000 * 2 ** (Math.min(attempts, 10) - 1), 300_000);
+  return Math.min(5000 * 2 ** (Math.min(attempts, 10) - 1), LONGEST_PAUSE_MS);
 }
 
 function trim(queue: QueuedPushEvent[]): QueuedPushEvent[] {

@@ -58,6 +58,11 @@ export function handleError(failure: unknown): ApiFailure {
   return withCode(result, firstPresent(body, ['errorCode', 'error_code', 'code']));
 }
 
+/** Sent again, it would be refused again. Signing in, waiting or a pause may end the other refusals. */
+export function isRefusedForGood({ httpStatus = 0 }: ApiFailure): boolean {
+  return httpStatus >= 400 && httpStatus < 500 && ![401, 403, 408, 429].includes(httpStatus);
+}
+
 function withCode(result: ApiFailure, code: unknown): ApiFailure {
   if (typeof code === 'string') result.errorCode = code;
   return result;

@@ -185,7 +185,8 @@ export class Transport {
       anonymous ? null : storage.getAuthToken(),
       getDeviceId().catch(() => null), // a request without the id is better than none
     ]);
-    requireEpoch(request._requiredSessionEpoch);
+    // What one account sends must not go out under the next one's token.
+    requireEpoch(epoch);
 
     const headers = { ...request.headers };
     if (token) setHeader(headers, 'Authorization', `Bearer ${token}`);

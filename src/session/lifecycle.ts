@@ -65,7 +65,8 @@ function identifyUser({ services, store }: Session): () => void {
   };
   identify(store.get().user);
   return onChange(store, ({ user }, before) => {
-    if (user?.id !== before.user?.id || user?.telegramId !== before.user?.telegramId) identify(user);
+    // Also the same user after a new sign-in, which ends what telemetry knew.
+    if (user !== before.user) identify(user);
   });
 }
 

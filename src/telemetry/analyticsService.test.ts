@@ -2,6 +2,7 @@ import { apiService } from '@/api/apiService';
 import { backendForTests, signInAsGuest } from '@/api/testBackend';
 import { BUILD_ENV } from '@/core/config';
 import { getDeviceId } from '@/core/identity';
+import { storage } from '@/core/storage';
 import { simulated } from '@/platform/testing';
 import { until } from '@/tools/testUntil';
 import { AnalyticsService } from './analyticsService';
@@ -226,6 +227,41 @@ test('events whose answer got lost count once, and don’t go out again once the
   endDelivery();
   await delivery;
   expect(requests()).toHaveLength(4);
+});
+
+test('an event that the service never takes doesn’t keep the others from it', async () => {
+  const service = start();
+  for (const name of ['one', 'bad', 'two', 'three']) await service.track(name);
+  const deliver = apiService.ingestAnalyticsEvents;
+  const send = jest.spyOn(apiService, 'ingestAnalyticsEvents').mockImplementation(async (events) => {
+    const isRefused = typesOf(events as AnalyticsEvent[]).includes('bad');
+    return isRefused ? { success: false, httpStatus: 422 } : deliver(events);
+  });
+  await service.flush();
+  expect(typesOf(received())).toEqual(['app_opened', 'one', 'two', 'three']);
+  expect(stored()).toEqual([]);
+
+  // Nor does a service that asks for patience lose any.
+  send.mockResolvedValue({ success: false, httpStatus: 429 });
+  await service.track('later');
+  await service.flush();
+  expect(typesOf(stored())).toEqual(['later']);
+});
+
+test('what one account did never travels under the next one’s token', async () => {
+  const service = start();
+  await service.track('before_sign_in');
+  service.setUser(42);
+  await service.track('of_the_first');
+  const endRecording = service.track('plans_viewed');
+  storage.invalidateSession();
+  await endRecording;
+  await service.track('between');
+  service.setUser(43);
+  await service.track('of_the_second');
+  await service.flush();
+  expect(typesOf(received())).toEqual(['app_opened', 'before_sign_in', 'between', 'of_the_second']);
+  expect(JSON.stringify(received())).not.toContain('"42"');
 });
 
 test('without consent nothing is recorded, and what was stored goes', async () => {

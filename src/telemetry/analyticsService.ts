@@ -1,8 +1,9 @@
 import { apiService } from '@/api/apiService';
+import { isRefusedForGood, type ApiFailure } from '@/api/result';
 import { connectAnalytics } from '@/core/analyticsPort';
 import { initSentry } from '@/core/crashReporting';
 import { getDeviceId, getDeviceType, getFormFactor } from '@/core/identity';
-import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { APP_STORAGE_KEYS, sessionEpoch, storage } from '@/core/storage';
 import {
   ANALYTICS_PREFERENCE_KEY,
   hydrateTelemetryConsent,
@@ -12,6 +13,7 @@ import {
 } from '@/core/telemetryConsent';
 import { scrubTelemetry } from '@/core/telemetryScrub';
 import { deviceInfo } from '@/platform/deviceInfo';
+import { isWithinNext } from '@/tools/dates';
 import { createSerialChain } from '@/tools/serialChain';
 import { singleFlight } from '@/tools/singleFlight';
 import { AppMetrica, eventAppVersion } from './appMetrica';
@@ -70,6 +72,10 @@ export class AnalyticsService {
   async init(): Promise<void> {
     if (this.initialized) return;
     this.initialized = true;
+    sessionEpoch.subscribe(() => {
+      this.setUser(null);
+      void this.queue.forgetAccount();
+    });
     if (!(await this.isEnabled())) return;
     this.appMetrica.activate();
     await this.readIds();
@@ -163,6 +169,8 @@ export class AnalyticsService {
 
   /** Resolves when the event is in the queue, or lost; never fails. */
   async track(given: string, properties: EventPayload = {}, meta: AnalyticsEventMeta = {}): Promise<void> {
+    const isOfAccount = this.userId !== '';
+    const isSameSession = storage.sameSession();
     try {
       if (!this.initialized) await this.init();
       if (!(await this.isEnabled())) return;
@@ -173,7 +181,7 @@ export class AnalyticsService {
       const { name, copies } = recordedNames(given);
       const safeMeta = scrubTelemetry(meta) as AnalyticsEventMeta;
       const payload = this.payloadOf(scrubTelemetry(properties) as EventPayload, safeMeta);
-      const isStillWanted = () => this.isCurrent(generation);
+      const isStillWanted = () => this.isCurrent(generation) && (!isOfAccount || isSameSession());
       await this.queue.add(this.recordOf(name, payload, safeMeta), isStillWanted);
       for (const copy of copies) {
         await this.queue.add(this.recordOf(copy, { ...payload, alias_of: name }, safeMeta), isStillWanted);
@@ -194,18 +202,18 @@ export class AnalyticsService {
   async flush(now = Date.now()): Promise<void> {
     if (!(await this.isEnabled())) return;
     const generation = this.consentGeneration;
-    if (this.flushInFlight || now < this.flushBlockedUntil) return;
+    if (this.flushInFlight || isWithinNext(LONGEST_RETRY_MS, this.flushBlockedUntil, now)) return;
     this.flushInFlight = true;
     try {
       const batch = (await this.queue.read()).slice(0, BATCH_SIZE);
       if (batch.length === 0 || !this.isCurrent(generation)) return;
-      const delivered = await apiService.ingestAnalyticsEvents(batch, this.withdrawal.signal).then(
-        ({ success }) => success,
-        () => false,
-      );
+      const { settled, failed } = await this.deliver(batch);
       if (!this.isCurrent(generation)) return;
-      if (delivered) await this.removeDelivered(batch);
-      else this.backOff(now);
+      await this.queue.remove(settled);
+      if (failed) return this.backOff(now);
+      this.flushFailures = 0;
+      this.flushBlockedUntil = 0;
+      if ((await this.queue.read()).length > 0) this.scheduleFlush();
     } finally {
       this.flushInFlight = false;
     }
@@ -239,11 +247,26 @@ export class AnalyticsService {
     this.flushTimer = null;
   }
 
-  private async removeDelivered(batch: AnalyticsEvent[]): Promise<void> {
-    this.flushFailures = 0;
-    this.flushBlockedUntil = 0;
-    await this.queue.removeDelivered(batch);
-    if ((await this.queue.read()).length > 0) this.scheduleFlush();
+  /**
+   * A batch that the service refuses for good is sent again in halves, until only the event that it refuses is
+   * left out. Gives the events that needn't be sent again, and whether the others have to wait.
+   */
+  private async deliver(batch: AnalyticsEvent[]): Promise<{ settled: AnalyticsEvent[]; failed: boolean }> {
+    const { signal } = this.withdrawal;
+    const isSameSession = storage.sameSession();
+    const settled: AnalyticsEvent[] = [];
+    const parts = [batch];
+    while (parts.length > 0 && isSameSession()) {
+      const part = parts.shift()!;
+      const answer = await apiService
+        .ingestAnalyticsEvents(part, signal)
+        .catch((): ApiFailure => ({ success: false }));
+      const refused = !answer.success && isRefusedForGood(answer);
+      if (answer.success || (refused && part.length === 1)) settled.push(...part);
+      else if (refused) parts.unshift(...halvesOf(part));
+      else return { settled, failed: true };
+    }
+    return { settled, failed: false };
   }
 
   private backOff(now: number): void {
@@ -310,6 +333,11 @@ export class AnalyticsService {
       payload,
     };
   }
+}
+
+function halvesOf<T>(list: T[]): T[][] {
+  const middle = Math.floor(list.length / 2);
+  return [list.slice(0, middle), list.slice(middle)];
 }
 
 export const analyticsService = new AnalyticsService();

@@ -68,6 +68,11 @@ describe('throttle', () => {
       { day: '2026-3-1', count: 1 },
     ],
     ['the server’s block', state({ day: '2026-2-28', blockedUntil: noon + 1 }), 'skipped_server_backoff'],
+    [
+      'times noted while the clock ran ahead',
+      state({ blockedUntil: noon + 900_001, byCode: { A: noon + 1 } }),
+      { count: 4 },
+    ],
     ['the block’s end', state({ blockedUntil: noon }), { count: 4 }],
   ])('%s', (_case, stored, expected) => {
     const decision = evaluateThrottle(stored, 'A', noon);

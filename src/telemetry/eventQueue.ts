@@ -32,9 +32,16 @@ export class EventQueue {
   }
 
   /** By id: a full queue may have dropped some of them during the request. */
-  async removeDelivered(batch: readonly AnalyticsEvent[]): Promise<void> {
-    const delivered = new Set(batch.map(({ event_id }) => event_id));
-    this.events = (this.events ?? []).filter(({ event_id }) => !delivered.has(event_id));
+  async remove(settled: readonly AnalyticsEvent[]): Promise<void> {
+    const ids = new Set(settled.map(({ event_id }) => event_id));
+    this.events = (this.events ?? []).filter(({ event_id }) => !ids.has(event_id));
+    await this.store();
+  }
+
+  /** The next account's token must not tell what this one did. What happened before anybody signed in stays. */
+  async forgetAccount(): Promise<void> {
+    if (!this.events) await this.read();
+    this.events = (this.events ?? []).filter(({ payload }) => !payload?.user_id);
     await this.store();
   }
 

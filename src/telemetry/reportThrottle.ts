@@ -1,4 +1,5 @@
 import { APP_STORAGE_KEYS } from '@/core/storageKeys';
+import { isWithinLast, isWithinNext } from '@/tools/dates';
 import { asRecord } from '@/tools/jsonRecord';
 import { createSerialChain } from '@/tools/serialChain';
 import { keyValueStore } from '@/platform/keyValueStore';
@@ -30,9 +31,8 @@ export function evaluateThrottle(
   now: number,
 ): ThrottleDecision {
   const { day, count, byCode, blockedUntil } = stateFor(stored, now);
-  if (blockedUntil && now < blockedUntil) return { accepted: false, reason: 'skipped_server_backoff' };
-  const isRecent = (at: number) => now - at < SAME_CODE_INTERVAL_MS;
-  const recent = Object.entries(byCode).filter(([, at]) => isRecent(at));
+  if (isServerBlock(blockedUntil, now)) return { accepted: false, reason: 'skipped_server_backoff' };
+  const recent = Object.entries(byCode).filter(([, at]) => isWithinLast(SAME_CODE_INTERVAL_MS, at, now));
   if (recent.some(([name]) => name === code)) return { accepted: false, reason: 'skipped_throttled' };
   if (count >= MAX_REPORTS_PER_DAY) return { accepted: false, reason: 'skipped_daily_limit' };
   return {
@@ -61,7 +61,11 @@ export function noteServerThrottle(): Promise<void> {
 }
 
 export function isBlockedByServer(): Promise<boolean> {
-  return inOrder(async () => ((await readState())?.blockedUntil ?? 0) > Date.now());
+  return inOrder(async () => isServerBlock((await readState())?.blockedUntil));
+}
+
+function isServerBlock(until = 0, now = Date.now()): boolean {
+  return isWithinNext(SERVER_BLOCK_MS, until, now);
 }
 
 /** Every day starts with new counters; the backend's wish outlives the night. */

@@ -13,9 +13,14 @@ export function parseValidDate(value: unknown): Date | null {
 }
 
 /** Whether it happened less than `ms` ago. What lies in the future was noted before the clock was set back. */
-export function isWithinLast(ms: number, happenedAt: number): boolean {
-  const age = Date.now() - happenedAt;
+export function isWithinLast(ms: number, happenedAt: number, now = Date.now()): boolean {
+  const age = now - happenedAt;
   return age >= 0 && age < ms;
+}
+
+/** Whether a pause of at most `ms` still lasts. One that ends later was begun before the clock was set back. */
+export function isWithinNext(ms: number, endsAt: number, now = Date.now()): boolean {
+  return now < endsAt && endsAt - now <= ms;
 }
 
 /** A date as records keep it: texts stay as they were sent, milliseconds become one. */
