@@ -1,8 +1,10 @@
 import { getDeviceId } from '@/core/identity';
 import { storage } from '@/core/storage';
+import { keychain } from '@/platform/keychain';
 import { until } from '@/tools/testUntil';
 import * as time from '@/tools/withTimeout';
 
+import { persistMobileSessionTokens } from './accountRecords';
 import { resultOf } from './endpoints/envelope';
 import { simulated } from '@/platform/testing';
 import { TransportFailure } from './http';
@@ -104,6 +106,7 @@ describe('an answer of 401', () => {
   };
 
   beforeEach(async () => {
+    await getDeviceId();
     await storage.setAuthToken('old');
     await storage.setRefreshToken('r1');
   });
@@ -166,11 +169,12 @@ describe('an answer of 401', () => {
     const { client } = await backends(
       expiring({ body: { data: { accessToken: 'new', refreshToken: 'r2' } } }),
     );
-    simulated.keychain.controls.failNext('setGenericPassword');
+    for (let times = 0; times < 2; times++) simulated.keychain.controls.failNext('setGenericPassword');
     expect(await statusOf(client.get('/a/'))).toBe('answered');
     expect([await storage.getAuthToken(), await storage.getRefreshToken()]).toEqual(['new', 'r2']);
 
     await storage.setAuthToken('old');
+    await storage.setRefreshToken('r2');
     // Three for the installation id, three for the refresh token.
     for (let times = 0; times < 6; times++) simulated.keychain.controls.failNext('getGenericPassword');
     expect(await statusOf(client.get('/a/'))).toBe(401);
@@ -192,6 +196,21 @@ describe('an answer of 401', () => {
     expect(first.urls()).toEqual(['POST /account/name/']);
     expect(await storage.getAuthToken()).toBe('guest');
     expect(authError).not.toHaveBeenCalled();
+  });
+
+  test('a sign-in while the renewed tokens are being stored is not mixed with them', async () => {
+    const { client } = await backends(
+      expiring({ body: { data: { accessToken: 'new', refreshToken: 'r2' } } }),
+    );
+    let signIn: Promise<unknown> | undefined;
+    jest.spyOn(keychain, 'setGenericPassword').mockImplementationOnce(async (...write) => {
+      signIn = persistMobileSessionTokens({ accessToken: 'of Bob', refreshToken: 'r of Bob' });
+      await until(async () => (await storage.getAuthToken()) === 'of Bob');
+      return keychain.setGenericPassword(...write);
+    });
+    await statusOf(client.get('/a/'));
+    await signIn;
+    expect([await storage.getAuthToken(), await storage.getRefreshToken()]).toEqual(['of Bob', 'r of Bob']);
   });
 
   test('a logout during the refresh leaves nothing of the old session behind', async () => {

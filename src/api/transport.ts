@@ -38,6 +38,8 @@ export class Transport {
   stickyBaseURL: string | null = null;
   /** The access tokens that were renewed one from the other, up to the present one. */
   private tokenLine = new Set<string>();
+  /** The service's last answer: it still comes to its place after a sign-in that was in its way and failed. */
+  private renewed: { from: string; tokens: RefreshedTokens } | null = null;
   private refresh: { epoch: number; promise: Promise<RefreshedTokens> } | null = null;
 
   constructor(readonly origins = { primary: API_BASE_URL, fallback: API_FALLBACK_URL }) {}
@@ -112,11 +114,11 @@ export class Transport {
   }
 
   /** Renews the tokens; callers of one session share the running renewal. */
-  refreshTokenOnce(refreshToken: string): Promise<RefreshedTokens> {
+  refreshTokenOnce(refreshToken: string, accessToken: string): Promise<RefreshedTokens> {
     const epoch = storage.getSessionEpoch();
     const running = this.refresh;
     if (running && running.epoch === epoch) return running.promise;
-    const promise = this.renewTokens(refreshToken, epoch).finally(() => {
+    const promise = this.renewTokens(refreshToken, accessToken, epoch).finally(() => {
       if (this.refresh?.promise === promise) this.refresh = null;
     });
     this.refresh = { epoch, promise };
@@ -132,28 +134,23 @@ export class Transport {
     return one === other || (this.tokenLine.has(one) && this.tokenLine.has(other));
   }
 
-  private async renewTokens(oldRefreshToken: string, epoch: number): Promise<RefreshedTokens> {
-    const oldAccessToken = await storage.getAuthToken();
-    const { data: body } = await this.refreshAuthToken(oldRefreshToken);
-    // A device that was signed out by itself may have a guest by now, in the same epoch.
-    if ((await storage.getAuthToken()) !== oldAccessToken) throw new Error('Session changed');
+  private async renewTokens(
+    refreshToken: string,
+    accessToken: string,
+    epoch: number,
+  ): Promise<RefreshedTokens> {
+    const known = this.renewed?.from === accessToken ? this.renewed.tokens : null;
+    const tokens = known ?? tokensIn((await this.refreshAuthToken(refreshToken)).data);
+    this.renewed = { from: accessToken, tokens };
+    // A sign-in that the keychain has refused leaves open whose token is in force until it is read again.
+    await storage.getAuthToken();
     requireEpoch(epoch);
-    const payload = asRecord(asRecord(body)?.data ?? body);
-    const accessToken = payload?.accessToken || payload?.access_token;
-    const refreshToken = payload?.refreshToken || payload?.refresh_token;
-    if (!accessToken) throw new Error('Refresh response missing access token');
-    const tokens: RefreshedTokens = { accessToken: String(accessToken) };
-    if (refreshToken) tokens.refreshToken = String(refreshToken);
-    if (tokens.refreshToken) {
-      // First: the old one is spent, while a lost access token is only renewed once more.
-      await storage.setRefreshToken(tokens.refreshToken);
-      // A logout meanwhile must not leave the old account's access token behind.
-      requireEpoch(epoch);
+    // Somebody may be signing in, and a device that was signed out by itself may have a guest by now.
+    if (!storage.replaceTokens(accessToken, tokens.accessToken, tokens.refreshToken)) {
+      throw new Error('Session changed');
     }
-    // Noted before it is stored: whoever compares tokens meanwhile must find it.
-    if (oldAccessToken && !this.tokenLine.has(oldAccessToken)) this.tokenLine = new Set([oldAccessToken]);
+    if (!this.tokenLine.has(accessToken)) this.tokenLine = new Set([accessToken]);
     this.tokenLine.add(tokens.accessToken);
-    await storage.setAuthToken(tokens.accessToken);
     return tokens;
   }
 
@@ -231,7 +228,7 @@ export class Transport {
       throw failure;
     }
     try {
-      await this.refreshTokenOnce(refreshToken);
+      await this.refreshTokenOnce(refreshToken, storedToken);
     } catch (refreshFailure) {
       if (isRefusal(refreshFailure) && storage.getSessionEpoch() === epoch) {
         await sessionHandlers.authRefreshFailedHandler?.();
@@ -306,6 +303,17 @@ export const api = new Transport();
 export function isTimeoutOrUnreachable(failure: unknown): boolean {
   if (!(failure instanceof TransportFailure)) return true;
   return failure.code === 'ECONNABORTED' || failure.message.includes('timeout') || !failure.response;
+}
+
+function tokensIn(body: unknown): RefreshedTokens {
+  const payload = asRecord(asRecord(body)?.data ?? body);
+  const accessToken = payload?.accessToken || payload?.access_token;
+  const refreshToken = payload?.refreshToken || payload?.refresh_token;
+  if (!accessToken) throw new Error('Refresh response missing access token');
+  return {
+    accessToken: String(accessToken),
+    refreshToken: refreshToken ? String(refreshToken) : undefined,
+  };
 }
 
 function withEndSlash(path: string): string {

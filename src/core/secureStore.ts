@@ -5,6 +5,8 @@ import { delay } from '@/tools/withTimeout';
 import { APPLICATION_ID } from './constants';
 
 const READ_PAUSES_MS = [50, 250];
+const FIRST_WRITE_PAUSE_MS = 1000;
+const LONGEST_WRITE_PAUSE_MS = 60_000;
 
 /** One keychain entry. A value still lying under the plain legacy key moves into it on the first read. */
 export interface SecureValueStore {
@@ -53,6 +55,7 @@ export const setSecureAuthToken = authToken.set;
 export const getSecureAuthToken = authToken.get;
 export const clearSecureAuthToken = authToken.clear;
 export const setSecureRefreshToken = refreshToken.set;
+export const keepSecureRefreshToken = refreshToken.keep;
 export const getSecureRefreshToken = refreshToken.get;
 export const clearSecureRefreshToken = refreshToken.clear;
 
@@ -61,8 +64,10 @@ function createEntry(
   account: string,
   legacyKey?: string,
   read: (service: string) => Promise<string | null> = readSecret,
-): SecureValueStore {
+) {
   let changes = 0;
+  /** Serves in place of what the keychain has, which hasn't taken it yet. */
+  let kept: string | null = null;
 
   async function removeLegacy(): Promise<void> {
     if (legacyKey) await keyValueStore.removeItem(legacyKey);
@@ -70,6 +75,7 @@ function createEntry(
 
   async function set(value: string): Promise<void> {
     const change = ++changes;
+    kept = null;
     const write = () => keychain.setGenericPassword(account, value, { service });
     await write().catch((error) => {
       // A busy keychain refuses now and then. A newer value or a wipe has the last word.
@@ -80,7 +86,31 @@ function createEntry(
     await removeLegacy().catch(() => undefined);
   }
 
+  /**
+   * For a value that nothing could bring back: it counts at once, and from memory for as long as the keychain refuses
+   * it. Resolves when it is stored, or when a newer value or a wipe has taken its place.
+   */
+  async function keep(value: string): Promise<void> {
+    for (let pause = FIRST_WRITE_PAUSE_MS; ; pause = Math.min(pause * 2, LONGEST_WRITE_PAUSE_MS)) {
+      const written = set(value);
+      kept = value;
+      const change = changes;
+      const isStored = await written.then(
+        () => true,
+        () => false,
+      );
+      if (change !== changes) return;
+      if (isStored) {
+        kept = null;
+        return;
+      }
+      await delay(pause);
+      if (change !== changes) return;
+    }
+  }
+
   async function get(): Promise<string | null> {
+    if (kept) return kept;
     const secret = await read(service);
     if (secret) return secret;
     const legacy = legacyKey ? await keyValueStore.getItem(legacyKey) : null;
@@ -91,6 +121,7 @@ function createEntry(
 
   async function clear(): Promise<void> {
     changes += 1;
+    kept = null;
     try {
       await keychain.resetGenericPassword({ service });
     } catch {
@@ -100,5 +131,5 @@ function createEntry(
     await removeLegacy();
   }
 
-  return { set, get, clear };
+  return { set, keep, get, clear };
 }

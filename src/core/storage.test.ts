@@ -75,6 +75,26 @@ describe('the auth token', () => {
     expect(await storage.getAuthToken()).toBe('stored');
   });
 
+  test('that was renewed counts from memory, with its refresh token, until the keychain takes them', async () => {
+    await storage.setAuthToken('old');
+    await storage.setRefreshToken('spent');
+    jest.useFakeTimers();
+    for (let times = 0; times < 4; times++) keychain.failNext('setGenericPassword');
+    expect(storage.replaceTokens('another', 'new', 'next')).toBe(false);
+    expect(storage.replaceTokens('old', 'new', 'next')).toBe(true);
+    await jest.advanceTimersByTimeAsync(2000);
+    expect([await storage.getAuthToken(), await storage.getRefreshToken()]).toEqual(['new', 'next']);
+    expect(secret('refresh_token')).toBe('spent');
+    await jest.advanceTimersByTimeAsync(2000);
+    expect([secret('auth_token'), secret('refresh_token')]).toEqual(['new', 'next']);
+
+    for (let times = 0; times < 2; times++) keychain.failNext('setGenericPassword');
+    storage.replaceTokens('new', 'newer', 'last');
+    await storage.clearAuth();
+    await jest.advanceTimersByTimeAsync(5000);
+    expect([await storage.getRefreshToken(), secret('refresh_token')]).toEqual([null, null]);
+  });
+
   test('is no less stored when its legacy key can’t be removed', async () => {
     simulated.keyValue.controls.failNext('removeItem');
     await storage.setAuthToken('stored');

@@ -8,6 +8,7 @@ import {
   createSecureValueStore,
   getSecureAuthToken,
   getSecureRefreshToken,
+  keepSecureRefreshToken,
   keychainService,
   setSecureAuthToken,
   setSecureRefreshToken,
@@ -79,6 +80,22 @@ export const storage = {
     // A sign-in or a wipe that came in between knows better than this read.
     if (cachedAuthToken === undefined) cachedAuthToken = stored;
     return cachedAuthToken;
+  },
+  /**
+   * Puts renewed tokens in the place of the access token that they were renewed from; false when another one is there
+   * by now. It is one step, so that no sign-in gets between the two. The service has spent the old ones: the new ones
+   * count whether or not the keychain takes them.
+   */
+  replaceTokens(oldAccessToken: string, accessToken: string, refreshToken?: string): boolean {
+    if (cachedAuthToken !== oldAccessToken) return false;
+    cachedAuthToken = accessToken;
+    const storeAccessToken = async () => {
+      // The refresh token comes first: with it, a lost access token is only renewed once more.
+      if (refreshToken) await keepSecureRefreshToken(refreshToken);
+      if (cachedAuthToken === accessToken) await setSecureAuthToken(accessToken);
+    };
+    storeAccessToken().catch(() => undefined);
+    return true;
   },
   setRefreshToken: (token: string): Promise<void> => setSecureRefreshToken(token),
   getRefreshToken: (): Promise<string | null> => getSecureRefreshToken(),
