@@ -89,7 +89,7 @@ test('a message stands on each surface, one window at a time, and is over once i
   expect(reported().filter(({ event }) => event === 'shown')).toHaveLength(5);
 });
 
-test('an opened push shows what it names at once, in a window, wherever the user is', async () => {
+test('an opened push shows what it names in a window, wherever the user is; a survey waits for its turn', async () => {
   const page = await readyPhone(stage);
   await page.waitForTimeout(FIRST_CHECK_MS + 500);
   offer('inline_banner', 'Works tonight');
@@ -98,8 +98,10 @@ test('an opened push shows what it names at once, in a window, wherever the user
   await page.getByRole('dialog', { name: 'Works tonight' }).waitFor();
   turnSwitch(stage.backend.state, 'survey-on');
   await onDevice(page, ({ push }) => push.tap({ message_id: 'm2', survey_id: 'first_week' }));
+  await page.waitForTimeout(500);
+  expect(await page.getByText('Оцените приложение').count()).toBe(0);
+  await press(page, 'Close');
   await shows(page, 'Оцените приложение');
-  expect(await page.getByText('Works tonight').count()).toBe(0);
 });
 
 test('who signs in meanwhile sees nothing that was meant for the account before', async () => {

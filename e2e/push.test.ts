@@ -105,19 +105,23 @@ test('preferences: a switch is one request, and one that fails goes back and say
   });
 });
 
-test('a sign-out gives the token up even while the service is silent', async () => {
+test('a sign-out takes the waiting message along, and gives the token up even while the service is silent', async () => {
   const page = await readyPhone(stage);
   await until(() => account().messaging.pushTokens.length === 1);
   const { token } = account().messaging.pushTokens[0]!;
+  await background(page);
+  await push(page, 'arrive', { message_id: 'gift', screen: 'Gift', token: 'FOR-ANN' });
+  await onDevice(page, (device) => device.foreground());
   stage.backend.state.control.origins = { primary: 'silent', fallback: 'silent' };
   await openTab(page, 'More');
   await press(page, 'Log out');
   await press(page, 'Log out');
   await shows(page, 'Sign in to Corvath');
+  expect(JSON.stringify(await onDevice(page, (device) => device.stored()))).not.toContain('FOR-ANN');
   stage.backend.state.control.origins = { primary: 'ok', fallback: 'ok' };
 
   // Messages for whoever was here before go to the old token, which reaches nobody.
   await press(page, /^Free/);
   await shows(page, 'Ready to connect');
-  await until(() => account().messaging.pushTokens[0]!.token !== token);
+  await until(() => account().messaging.pushTokens.some((one) => one.token !== token));
 });

@@ -6,10 +6,11 @@ import { returnFocus } from '@/platform/accessibility';
 import { useWindowMetrics } from '@/platform/appearance';
 import { backKey } from '@/platform/backKey';
 import { layoutDirection } from '@/platform/layoutDirection';
+import { useAccountId } from '@/session/useAccountId';
 import { useAuth } from '@/session/useAuth';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { useTheme } from '@/ui/theme';
-import { followPushMessages } from '@/messaging/incomingPushes';
+import { followPushMessages, holdPushMessages } from '@/messaging/incomingPushes';
 import { rootNavigationRef } from '@/navigation/navigate';
 import { usePushRegistration } from './pushRegistration';
 import type { RouteParams } from '@/navigation/routes';
@@ -43,7 +44,7 @@ export function AppNavigator({ onReady }: AppNavigatorProps) {
 
   usePendingGift({ isSignedIn: isAuthenticated, isDeviceLimited, userRole, userId: user?.id });
   usePushRegistration(isAuthenticated, user?.id);
-  usePushMessages(isAuthenticated, user?.id);
+  usePushMessages(isAuthenticated);
   useBackKey();
   const reports = useScreenReports(onReady);
 
@@ -92,19 +93,20 @@ function useNavigationTheme() {
   };
 }
 
-function usePushMessages(isSignedIn: boolean, userId: string | number | undefined): void {
+function usePushMessages(isSignedIn: boolean): void {
   const { refreshSubscription } = useAuth();
+  const accountId = useAccountId();
   useEffect(() => {
-    if (!isSignedIn) return;
     let stop: (() => void) | undefined;
     const start = afterInteractions(() => {
-      stop = followPushMessages(refreshSubscription);
+      stop =
+        isSignedIn && accountId ? followPushMessages(accountId, refreshSubscription) : holdPushMessages();
     });
     return () => {
       start.cancel();
       stop?.();
     };
-  }, [isSignedIn, userId, refreshSubscription]);
+  }, [isSignedIn, accountId, refreshSubscription]);
 }
 
 /** On a phone the navigation library does the same; a browser has only this. */

@@ -34,9 +34,10 @@ export const DEVICE_KEYS = {
   /** What came from outside and waits for somebody who can use it. */
   deepLinkConnectLocationId: '@corvath:deep_link_connect_location_id',
   pendingGiftCode: '@corvath:pending_gift_code',
-  pendingPushPayload: '@corvath:pending_push_payload',
   /** The message whose notification started the application last. */
   launchPushId: '@corvath:launch_push_id',
+  /** The account that was here last: the messages in the system's list are meant for it. */
+  pushAccountId: '@corvath:push_account_id',
   /** Its payment may still be open, and a second attempt must not pay again. */
   giftCheckoutAttemptPrefix: '@corvath:gift_checkout_attempt',
 
@@ -101,6 +102,8 @@ export const ACCOUNT_KEYS = {
   /** Typed to the support desk and not sent yet. */
   supportDraft: '@corvath:support_draft',
   pushEventQueue: '@corvath:event_queue_v1',
+  /** The last message that came while nobody saw the application. */
+  pendingPushPayload: '@corvath:pending_push_payload',
   /** The user wants no push messages, and the service hasn't heard of it yet. */
   pushRefusalUnsent: '@corvath:push_refusal_unsent',
   /** Without it the push service's token may be known as another account's. */

@@ -4,6 +4,8 @@ import { createEmitter } from '@/tools/emitter';
 export interface EngagementRequest {
   kind: 'survey' | 'in_app';
   key: string;
+  /** Nobody has pressed a button for it: it waits until the user has time. */
+  canWait?: boolean;
 }
 
 const listeners = createEmitter<EngagementRequest>();

@@ -1,7 +1,7 @@
 import * as navigate from '@/navigation/navigate';
 import { simulated } from '@/platform/testing';
 import { queryClient } from '@/queries/queryClient';
-import { expectLaunchMessage, followPushMessages } from './incomingPushes';
+import { expectLaunchMessage, followPushMessages, holdPushMessages } from './incomingPushes';
 import { consumePendingPushPayload, stashBackgroundPush } from './pendingPush';
 
 const { push, world } = simulated;
@@ -10,8 +10,8 @@ let opened: string[] = [];
 let refreshed: unknown[] = [];
 let stops: (() => void)[] = [];
 
-const start = () => {
-  const stop = followPushMessages(refreshSubscription);
+const start = (accountId = 'ann') => {
+  const stop = followPushMessages(accountId, refreshSubscription);
   stops.push(stop);
   return stop;
 };
@@ -93,7 +93,33 @@ test('what was opened while the application ran does not wait for its next start
   expect(opened).toEqual(['Plans', 'About']);
 });
 
-test('an answer that comes after the account has changed leads the next one, once', async () => {
+test.each([
+  ['a link', 'zavoruzazu://widget-connect', []],
+  ['hand', null, ['GrowthOffer']],
+])('after a start by %s a message that nobody opened leads to %j', async (_how, link, expected) => {
+  world.launchLink = link;
+  await stashBackgroundPush(message({ screen: 'GrowthOffer', type: 'support' }));
+  start();
+  await settle();
+  expect([opened, refreshed]).toEqual([expected, ['support']]);
+});
+
+test.each([
+  ['the account that it was for', 'ann', ['Plans']],
+  ['nobody else', 'ben', []],
+])('a message that was opened while nobody was signed in leads %s', async (_who, next, expected) => {
+  const leave = start('ann');
+  await settle();
+  leave();
+  const stop = holdPushMessages();
+  push.tap(message({ screen: 'Plans' }));
+  stop();
+  start(next);
+  await settle();
+  expect(opened).toEqual(expected);
+});
+
+test('the notification that started the application waits for its account, and leads once', async () => {
   push.launchWith(message({ screen: 'Plans' }));
   push.controls.delayNext('getLaunchMessage', 5);
   const stop = start();

@@ -1,5 +1,6 @@
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { isActionLink } from '@/navigation/deepLinks';
+import { links } from '@/platform/links';
 import { pushMessaging } from '@/platform/pushMessaging';
 import { PAYMENT_HISTORY_QUERY_KEY, queryClient, SUPPORT_TICKETS_QUERY_KEY } from '@/queries/queryClient';
 import { SERVICE_INCIDENTS_QUERY_KEY } from '@/queries/serviceIncidents';
@@ -14,17 +15,25 @@ type RefreshSubscription = (options: { force: boolean }) => Promise<unknown>;
 const followed = new Set<string>();
 /** Asked for once: later the service answers with whatever was opened last. */
 let launchMessage: Promise<PushData | null> | null = null;
+let openedSignedOut: PushData | null = null;
 
 /** A new start of the interface may come from a notification of its own. */
 export function expectLaunchMessage(): void {
   launchMessage = null;
 }
 
+/** What is opened while nobody is signed in waits for its account, until the result is called. */
+export function holdPushMessages(): () => void {
+  return pushMessaging.onOpened((data) => {
+    openedSignedOut = data;
+  });
+}
+
 /**
  * Brings up to date what messages are about and goes where opened ones lead, for the account that is signed in,
  * until the result is called.
  */
-export function followPushMessages(refreshSubscription: RefreshSubscription): () => void {
+export function followPushMessages(accountId: string, refreshSubscription: RefreshSubscription): () => void {
   let isCurrent = true;
   const refresh = (data: PushData) => refreshFrom(data, refreshSubscription);
 
@@ -39,13 +48,24 @@ export function followPushMessages(refreshSubscription: RefreshSubscription): ()
 
   const start = async () => {
     launchMessage ??= readLaunchMessage().catch(() => null);
-    const [waiting, tapped] = await Promise.all([consumePendingPushPayload(), launchMessage]);
+    const [waiting, launch, link, lastAccountId] = await Promise.all([
+      consumePendingPushPayload(),
+      launchMessage,
+      links.getInitialURL().catch(() => null),
+      storage.getString(APP_STORAGE_KEYS.pushAccountId).catch(() => 'unreadable'),
+    ]);
     if (!isCurrent) return;
+    const isSameAccount = lastAccountId === null || lastAccountId === accountId;
+    const tapped = isSameAccount ? (openedSignedOut ?? launch) : null;
     launchMessage = Promise.resolve(null);
+    openedSignedOut = null;
+    if (lastAccountId !== accountId) {
+      storage.setString(APP_STORAGE_KEYS.pushAccountId, accountId).catch(() => undefined);
+    }
     if (tapped) open(tapped);
     if (!waiting || isSamePush(waiting, tapped)) return;
-    // Of two messages the one that the user chose leads.
-    if (tapped) refresh(waiting);
+    // What the user chose leads: another message, the widget, or the way back from a payment.
+    if (tapped || link) refresh(waiting);
     else open(withoutActions(waiting));
   };
 

@@ -46,7 +46,7 @@ test('a survey comes before a message, and both before any way', () => {
     action_target: PLANS,
     push_log_id: '7',
   });
-  expect(consumeEngagementRequest()).toEqual({ kind: 'survey', key: 'week' });
+  expect(consumeEngagementRequest()).toEqual({ kind: 'survey', key: 'week', canWait: true });
   handlePushNavigationPayload({ in_app_key: 'card', idempotency_key: 'once', log_id: '' });
   expect(consumeEngagementRequest()).toEqual({ kind: 'in_app', key: 'card' });
   expect(opened).toEqual([]);

@@ -13,7 +13,7 @@ export function handlePushNavigationPayload(data: PushData | null | undefined): 
   reportOpened(data);
 
   const [surveyId, inAppKey] = [trimmed(data.survey_id), trimmed(data.in_app_key)];
-  if (surveyId) return requestEngagement({ kind: 'survey', key: surveyId });
+  if (surveyId) return requestEngagement({ kind: 'survey', key: surveyId, canWait: true });
   if (inAppKey) return requestEngagement({ kind: 'in_app', key: inAppKey });
 
   const target = trimmed(data.action_target);

@@ -223,6 +223,34 @@ test('a request is served at once, and a late answer takes nothing from the user
   expect(onShow()).toBe('asked for');
 });
 
+test('a survey that a push message asks for waits until the user has time', async () => {
+  const { enter, wait, schedule, state, onShow, offered } = stage();
+  enter();
+  await wait(4000);
+  state.userBusy = true;
+  await schedule.request({ kind: 'survey', key: 'week', canWait: true });
+  await wait(19_000);
+  expect(onShow()).toBeUndefined();
+  state.userBusy = false;
+  await wait(1000);
+  expect(onShow()).toBe('week');
+
+  // Nor does it take the place of what the user reads.
+  await schedule.request({ kind: 'survey', key: 'month', canWait: true });
+  await wait(0);
+  expect(onShow()).toBe('week');
+  offered.surveys = ['week'];
+  schedule.finishSurvey(survey('week'), { completed: true, positive: false });
+  await wait(1500);
+  expect(onShow()).toBe('month');
+  schedule.finishSurvey(survey('month'), { completed: true, positive: false });
+  await wait(1500);
+  expect(onShow()).toBeUndefined();
+  await schedule.request({ kind: 'survey', key: 'month', canWait: true });
+  await wait(0);
+  expect(onShow()).toBe('month');
+});
+
 test('a survey that had to give way to a request comes back, with what was typed in it', async () => {
   const { enter, wait, schedule, services, onShow, offered } = stage();
   offered.surveys = ['a'];

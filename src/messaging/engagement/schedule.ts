@@ -44,7 +44,7 @@ interface EngagementSchedule {
   enterSession(): () => void;
   /** Checks run until the result is called. Within a session they may start anew. */
   run(): () => void;
-  /** Somebody asked for one thing by its key: it is served at once, whatever else is going on. */
+  /** Somebody asked for one thing by its key: unless it can wait, it is served at once, whatever else is going on. */
   request(request: EngagementRequest): Promise<void>;
   finishSurvey(survey: Survey, outcome: SurveyOutcome): void;
   finishMessage(message: InAppMessage): void;
@@ -64,6 +64,8 @@ export function createEngagementSchedule(
   let latestRequest: object | null = null;
   /** Had to give way to a request. The user may have begun to type in it. */
   let interrupted: Survey | null = null;
+  /** The survey that a push message asked for, until its turn has come. */
+  let awaitedKey: string | null = null;
   let lastCheckAt = 0;
   let connects = 0;
 
@@ -79,6 +81,12 @@ export function createEngagementSchedule(
     }
   };
 
+  const fetchAwaited = async (key: string) => {
+    const survey = await services.fetchSurveyByKey(key);
+    if (!survey && awaitedKey === key) awaitedKey = null;
+    return survey;
+  };
+
   const check = async (event: CheckEvent, deferralsLeft: number) => {
     const run = currentRun;
     const finishedMeanwhile = watchFinishedInAppKeys();
@@ -86,11 +94,13 @@ export function createEngagementSchedule(
     const isOver = () => currentRun !== run || onShow.get() !== null;
     if (!run || isOver()) return;
 
-    const survey = interrupted ?? (await services.fetchActiveSurvey(event));
+    const awaited = interrupted ?? (awaitedKey ? await fetchAwaited(awaitedKey) : null);
+    const survey = awaited ?? (await services.fetchActiveSurvey(event));
     if (isOver()) return;
     if (survey && !dismissed.has(dismissalKey('survey', survey.key))) {
       if (isBusy()) return scheduleCheck(event, deferralsLeft);
       interrupted = null;
+      if (awaitedKey === survey.key) awaitedKey = null;
       return onShow.set({ kind: 'survey', key: survey.key, survey });
     }
 
@@ -129,6 +139,7 @@ export function createEngagementSchedule(
       return () => {
         session = null;
         interrupted = null;
+        awaitedKey = null;
         onShow.set(null);
         clearAllInAppMessages();
         dismissed.clear();
@@ -155,7 +166,13 @@ export function createEngagementSchedule(
         timers.cancelAll();
       };
     },
-    async request({ kind, key }) {
+    async request({ kind, key, canWait }) {
+      if (session && canWait && kind === 'survey') {
+        awaitedKey = key;
+        // Whoever closed it before has opened a message about it since.
+        dismissed.delete(dismissalKey(kind, key));
+        return scheduleCheck('app_opened');
+      }
       const [own, request] = [session, (latestRequest = {})];
       if (!own) return;
       const isOver = () => session !== own || latestRequest !== request;
