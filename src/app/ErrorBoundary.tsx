@@ -3,6 +3,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Pressable } from '@/platform/pressable';
 import { Text } from '@/platform/text';
+import { reviveMountedQueries, wipeQueryCache } from '@/queries/queryClient';
 import { CrashBoundary } from '@/screens/shared/CrashBoundary';
 import { useTheme } from '@/ui/theme';
 import { Fonts, radius, sizes } from '@/ui/tokens';
@@ -10,8 +11,14 @@ import { BootSplashGate } from './BootSplashGate';
 
 /** Shows a way out when drawing the interface fails. The tunnel runs outside of it and stays up. */
 export function ErrorBoundary({ children }: { children: ReactNode }) {
+  const reload = (onReset: () => void) => () => {
+    // The answer that couldn't be drawn may lie there, and would come back with every start for a day.
+    void wipeQueryCache();
+    reviveMountedQueries();
+    onReset();
+  };
   return (
-    <CrashBoundary renderFallback={(onReset) => <ErrorFallback onReset={onReset} />}>
+    <CrashBoundary renderFallback={(onReset) => <ErrorFallback onReset={reload(onReset)} />}>
       {children}
     </CrashBoundary>
   );

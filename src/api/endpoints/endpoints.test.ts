@@ -65,6 +65,26 @@ test('an incident without a status, or with objects for texts, can still be show
   });
 });
 
+test('the lists of support leave out what is no record', async () => {
+  await signInAsOwner();
+  const answerWith = (data: unknown) => failNext({ path: '/support/', body: { success: true, data } });
+  answerWith([
+    null,
+    'ticket',
+    { subject: 'without an id' },
+    { id: 7, unreadForUser: '3', subject: {}, lastMessage: 'Hi' },
+  ]);
+  expect(await service.getSupportTickets()).toEqual({
+    success: true,
+    data: [{ id: 7, unreadForUser: 3, lastMessage: null }],
+  });
+  answerWith([null, { id: '1', text: ' Hi ', attachments: [null, { id: 2, size: 'large' }] }]);
+  expect(await service.getSupportMessages(7)).toEqual({
+    success: true,
+    data: [{ id: '1', text: ' Hi ', attachments: [{ id: 2 }] }],
+  });
+});
+
 test('a malformed 2xx answer gives the text of the method', async () => {
   await signInAsOwner();
   const texts: [string, () => Promise<unknown>][] = [

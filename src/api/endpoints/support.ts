@@ -1,5 +1,6 @@
 import type { ApiResult } from '@/api/result';
 import { api } from '@/api/transport';
+import { asRecord, stringFrom, withoutAbsent, type JsonRecord } from '@/tools/jsonRecord';
 import { apiPath } from '@/tools/path';
 import { formParts } from '@/platform/formParts';
 import type { FileReference } from '@/platform/formParts/types';
@@ -50,7 +51,7 @@ const postOnce = (path: string, body: unknown) =>
 export function getSupportTickets(): Promise<ApiResult<SupportTicket[]>> {
   return resultOf(
     api.get('/support/tickets/', { timeout: 8000 }),
-    listOnly<SupportTicket>,
+    (data) => recordsIn(data, ticketOf),
     'Неверный формат тикетов поддержки',
   );
 }
@@ -66,7 +67,7 @@ export function createSupportTicket(text: string, subject?: string): Promise<Api
 export function getSupportMessages(ticketId: string | number): Promise<ApiResult<SupportMessage[]>> {
   return resultOf(
     api.get(apiPath`/support/tickets/${ticketId}/messages/`, { timeout: 8000 }),
-    listOnly<SupportMessage>,
+    (data) => recordsIn(data, messageOf),
     'Неверный формат сообщений поддержки',
   );
 }
@@ -132,6 +133,51 @@ export async function uploadSupportAttachment(
   return answer;
 }
 
-function listOnly<T>(data: unknown): T[] | undefined {
-  return Array.isArray(data) ? data : undefined;
+/** Undefined for what is no list. What has no id is no record, and is left out. */
+function recordsIn<T>(data: unknown, build: (record: JsonRecord, id: string | number) => T): T[] | undefined {
+  if (!Array.isArray(data)) return undefined;
+  return data.flatMap((item) => {
+    const record = asRecord(item);
+    const id = record?.id;
+    return record && (typeof id === 'number' || (typeof id === 'string' && id)) ? [build(record, id)] : [];
+  });
+}
+
+const ticketOf = (record: JsonRecord, id: string | number): SupportTicket => {
+  const last = asRecord(record.lastMessage);
+  return withoutAbsent<SupportTicket>({
+    id,
+    subject: stringFrom(record.subject),
+    status: stringFrom(record.status),
+    unreadForUser: numberFrom(record.unreadForUser),
+    lastMessage:
+      last && withoutAbsent({ text: stringFrom(last.text), createdAt: stringFrom(last.createdAt) }),
+    lastMessageAt: stringFrom(record.lastMessageAt),
+    updatedAt: stringFrom(record.updatedAt),
+  });
+};
+
+const messageOf = (record: JsonRecord, id: string | number): SupportMessage =>
+  withoutAbsent<SupportMessage>({
+    id,
+    senderType: stringFrom(record.senderType),
+    // As it was sent: by its text the application knows its own message again.
+    text: typeof record.text === 'string' ? record.text : undefined,
+    createdAt: stringFrom(record.createdAt),
+    attachments: recordsIn(record.attachments, attachmentOf),
+  });
+
+const attachmentOf = (record: JsonRecord, id: string | number): SupportAttachment =>
+  withoutAbsent<SupportAttachment>({
+    id,
+    kind: stringFrom(record.kind),
+    url: stringFrom(record.url),
+    thumbnailUrl: stringFrom(record.thumbnailUrl),
+    original_name: stringFrom(record.original_name),
+    size: numberFrom(record.size),
+  });
+
+function numberFrom(value: unknown): number | undefined {
+  const number = Number(stringFrom(value) ?? NaN);
+  return Number.isFinite(number) ? number : undefined;
 }
