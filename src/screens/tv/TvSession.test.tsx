@@ -70,6 +70,12 @@ test.each<[Partial<AuthContextValue>, string]>([
   expect(isShown(text)).toBe(true);
 });
 
+test('whose subscription it is, is asked at the start', async () => {
+  const refreshSubscription = jest.fn(async () => undefined);
+  await show({ refreshSubscription });
+  expect(refreshSubscription).toHaveBeenCalledTimes(1);
+});
+
 test('the back key leads panel by panel to the first one, but not out of an action', async () => {
   let finish = () => {};
   const refreshSubscription = () => new Promise<void>((resolve) => (finish = resolve));

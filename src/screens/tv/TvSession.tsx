@@ -59,6 +59,8 @@ function useFreshSubscription(): void {
     if (appState.current() === 'active') refreshSubscription().catch(() => undefined);
   });
   useEffect(() => {
+    // The answer to a pairing doesn't say whose subscription it is.
+    refresh();
     const timer = setInterval(() => refresh(), REFRESH_EVERY_MS);
     const unsubscribe = appState.subscribe(() => refresh());
     return () => {

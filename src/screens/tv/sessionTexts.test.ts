@@ -5,6 +5,7 @@ const NO_ACCESS = { ...ACCESS, canConnect: false, hasAccess: false };
 const AT_REST: TvSessionFacts = {
   access: ACCESS,
   isSyncPending: false,
+  isOnline: true,
   hasDeviceLimit: false,
   isCheckingSlot: false,
   isKnown: true,
@@ -32,6 +33,10 @@ test.each<[Partial<TvSessionFacts>, Partial<ReturnType<typeof describeTvSession>
   [
     { hasError: true, isSettingUp: true },
     { title: 'home.connecting', status: null, action: 'tv.disconnect' },
+  ],
+  [
+    { isOnline: false, isSettingUp: true },
+    { title: 'home.connecting', status: 'home.offlineSub' },
   ],
   // Whatever has become of the account, a tunnel can be stopped.
   [

@@ -4,6 +4,7 @@ export interface TvSessionFacts {
   access: Pick<SubscriptionAccess, 'canConnect' | 'hasAccess' | 'isFreeTier' | 'isTrial'>;
   /** The first reading of the account is still on its way: nothing may be said about it. */
   isSyncPending: boolean;
+  isOnline: boolean;
   hasDeviceLimit: boolean;
   isCheckingSlot: boolean;
   /** Whether the tunnel has been asked; until then nothing is claimed about it. */
@@ -41,7 +42,10 @@ function titleOf({ isKnown, isConnected, isSettingUp, isDisconnecting }: TvSessi
   return isKnown ? 'home.unprotected' : 'common.wait';
 }
 
-function statusOf({ access, isSyncPending, hasDeviceLimit, hasError, isSettingUp }: TvSessionFacts) {
+function statusOf(facts: TvSessionFacts) {
+  const { access, isSyncPending, isOnline, hasDeviceLimit, hasError, isSettingUp } = facts;
+  // Nothing else can be mended, or even known, before that.
+  if (!isOnline) return 'home.offlineSub';
   if (hasDeviceLimit) return 'tv.slotsFull';
   if (!isSyncPending && !access.canConnect) return 'tv.renewOnPhone';
   return hasError && !isSettingUp ? 'tv.connectFailed' : null;

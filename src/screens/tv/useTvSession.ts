@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { fetchIsOnline } from '@/core/reachability';
+import { fetchIsOnline, useNetworkStatus } from '@/core/reachability';
 import type { Location } from '@/core/records';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { resolveSubscriptionAccess } from '@/core/subscription';
@@ -19,6 +19,7 @@ export function useTvSession() {
   const session = useAuth();
   const vpn = useVpnSession();
   const isReconnecting = useReconnectScheduled();
+  const isOnline = useNetworkStatus();
   const { busy, run } = useOneAtATime();
   const [errorKey, setErrorKey] = useState<string | null>(null);
   const [selected, setSelected] = useState<Location | null>(null);
@@ -103,6 +104,7 @@ export function useTvSession() {
     texts: describeTvSession({
       access,
       isSyncPending: session.initialSubscriptionSyncPending,
+      isOnline,
       hasDeviceLimit: session.deviceLimitBlocker !== null,
       isCheckingSlot: session.deviceSlotChecking,
       isKnown: vpn.isKnown,
