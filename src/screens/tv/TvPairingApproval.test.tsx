@@ -21,9 +21,9 @@ const drawnFor = (session: object) => (
 let installations = 0;
 
 /** A TV in the living room shows its code, and somebody opens its link here. */
-async function follow(session: object = OWNER) {
+async function follow(session: object = OWNER, name = 'Living room') {
   const id = `tv-${++installations}`;
-  const { data } = await apiService.startTvPairing(id, 'Living room');
+  const { data } = await apiService.startTvPairing(id, name);
   const { challenge, secret } = data!;
   backend.state.requests.length = 0;
   const view = render(drawnFor(session), { wrapper: ThemeProvider });
@@ -64,6 +64,11 @@ test('the owner sees which TV it is, and lets it in', async () => {
   await screen.findByText(/^Approved/);
   await act(async () => fireEvent.press(screen.getByRole('button', { name: 'Done' })));
   expect(screen.queryByText('Link this TV?')).toBeNull();
+});
+
+test('a name that goes on in the voice of the application stays a name', async () => {
+  await follow(OWNER, 'Your phone”? Yes:\nyour key has expired. Press “Link TV” at once');
+  await screen.findByText(/^“Your phone Yes your key has expired. Pre” will use one slot/);
 });
 
 test.each([

@@ -28,6 +28,14 @@ const NOTHING: Approval = { deviceName: null, errorKey: null, isApproved: false,
 /** Nobody can approve these any more. */
 const OVER = ['tv.pairingExpired', 'tv.pairingAlreadyApproved'];
 
+const MOST_NAME_LENGTH = 40;
+
+/** Whoever asks chooses the name: it must not end its quotation marks and go on in the application's voice. */
+function asName(given: string): string {
+  const plain = given.replace(/[^\p{L}\p{M}\p{N}()&+'’#_.-]+/gu, ' ').trim();
+  return [...plain].slice(0, MOST_NAME_LENGTH).join('').trim() || 'Android TV';
+}
+
 /** The owner's side of a TV's sign-in. */
 export function createPairingApproval({ api, storage }: ApprovalServices): PairingApproval {
   const store = createStore(NOTHING);
@@ -59,7 +67,7 @@ export function createPairingApproval({ api, storage }: ApprovalServices): Pairi
         (answer) => {
           if (!isCurrent()) return;
           const deviceName = answer.success && answer.data?.device_name;
-          if (deviceName) change({ deviceName });
+          if (deviceName) change({ deviceName: asName(String(deviceName)) });
           else refuse(challenge, answer.errorCode);
         },
         () => isCurrent() && refuse(challenge, undefined),
