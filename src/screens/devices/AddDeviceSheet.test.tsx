@@ -2,6 +2,7 @@ import { act, fireEvent, render, screen, waitFor } from '@testing-library/react-
 import { latestAccount } from '../../../backend/switches';
 import type { SubscriptionDeviceConnect } from '@/api/endpoints/devices';
 import { backendForTests, signInAsOwner } from '@/api/testBackend';
+import type { Device } from '@/core/records';
 import { simulated } from '@/platform/testing';
 import type { ExtraDevicePurchaseState } from '@/screens/shared/extraDevice/useExtraDevicePurchase';
 import { press, typeInto } from '@/screens/signIn/testNavigator';
@@ -29,6 +30,7 @@ async function openSheet(host: Host = {}) {
     <AddDeviceSheet
       visible
       onClose={close}
+      devices={[]}
       limitReached={false}
       maxDevices={5}
       hasAccess
@@ -91,6 +93,24 @@ test('a code that ran out while the phone lay aside is replaced', async () => {
   await comeBack();
   expect((await screen.findByText(/^\d{6}$/)).props.children).not.toBe(first);
   clock.mockRestore();
+});
+
+test('the sheet closes once its code has been used, but keeps a new link in sight', async () => {
+  const show = await openSheet();
+  const [first, second] = [{ id: '1' }, { id: '2' }] as Device[];
+  await show({ devices: [first!] });
+  await press('Corvath app');
+  await screen.findByText(/^\d{6}$/);
+  await show({ devices: [{ ...first! }] });
+  screen.getByText(/^\d{6}$/);
+  await show({ devices: [first!, second!] });
+  await waitFor(() => expect(screen.queryByText(/^\d{6}$/)).toBeNull());
+
+  await show({ visible: true });
+  await fillLinkForm();
+  await screen.findByText('Link is ready');
+  await show({ devices: [first!, second!, { id: '3' } as Device] });
+  screen.getByText('Link is ready');
 });
 
 test('a name that was typed is there again after the sheet was closed, until the device is made', async () => {

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import type { Device } from '@/core/records';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Pressable } from '@/platform/pressable';
 import { ExtraDevicePurchaseAction } from '@/screens/shared/extraDevice/ExtraDevicePurchaseAction';
@@ -17,10 +18,13 @@ import { InviteStep } from './InviteStep';
 import { LinkStep } from './LinkStep';
 import { Notice } from './Notice';
 import { PlatformStep } from './PlatformStep';
+import { useNewDevice } from './useNewDevice';
 
 interface AddDeviceSheetProps {
   visible: boolean;
   onClose: () => void;
+  /** Those that the account has already. */
+  devices: readonly Device[];
   /** The account's devices have taken every slot. */
   limitReached: boolean;
   maxDevices: number | null;
@@ -34,7 +38,7 @@ interface AddDeviceSheetProps {
 
 /** Adds a device: one that runs this application by a code, any other client by the subscription link. */
 export function AddDeviceSheet(props: AddDeviceSheetProps) {
-  const { visible, onClose, extraDevice, onDeviceCreated } = props;
+  const { visible, onClose, devices, extraDevice, onDeviceCreated } = props;
   const { t } = useTranslation();
   const [opening, setOpening] = useState(() => ({
     visible,
@@ -44,13 +48,15 @@ export function AddDeviceSheet(props: AddDeviceSheetProps) {
     setOpening({ visible, addition: visible ? createDeviceAddition(onDeviceCreated) : opening.addition });
   }
   const { addition } = opening;
-  const { isCreating } = useStore(addition.state);
+  const { isCreating, step, code } = useStore(addition.state);
 
   const afterClose = useRef<(() => void) | null>(null);
   const close = (then: (() => void) | null = null) => {
     afterClose.current = then;
     onClose();
   };
+  // Used, a code is good for nothing more. A new link is still to be copied.
+  useNewDevice(devices, visible && step === 'invite' && code !== null, close);
   return (
     <AdaptiveModal
       variant="sheet"

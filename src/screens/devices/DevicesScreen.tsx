@@ -87,6 +87,7 @@ function DevicesOfAccount() {
                 // The other phone may have used the code meanwhile.
                 list.update();
               }}
+              devices={devices}
               limitReached={limitReached}
               maxDevices={limit}
               hasAccess={hasAccess}
