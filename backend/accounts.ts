@@ -65,6 +65,7 @@ export function takeDeviceSlot(
     id: newId(state),
     clientDeviceId: installationId,
     uuid: randomUUID(),
+    linkToken: hex(32),
     name: details.name ?? 'Device',
     editableName: null,
     type: details.type ?? 'other',

@@ -111,6 +111,22 @@ test('a free guest may connect, with new traffic in each period', async () => {
   expect(Date.parse(entitlements.traffic_reset_at)).toBeGreaterThan(Date.now());
 });
 
+test('each device of another client has a link of its own, which ends with the device', async () => {
+  const { accessToken } = await register('phone-with-links');
+  await http.post(`${backend.url}/dev/switch/plan-paid`);
+  const [account] = [...backend.state.accounts.values()].slice(-1);
+  const headers = { authorization: `Bearer ${accessToken}` };
+  const add = async () => {
+    const { data } = await http.post(`${backend.url}${API}/web/devices/`, { platform: 'ios' }, { headers });
+    return data.data.connect.manual.subscription_url as string;
+  };
+  const links = [await add(), await add()];
+  const answers = () => Promise.all(links.map(async (link) => (await http.get(link)).status));
+  expect(await answers()).toEqual([200, 200]);
+  account!.devices.splice(-2, 1);
+  expect(await answers()).toEqual([404, 200]);
+});
+
 test('serves the application beside the backend, and nothing outside its folder', async () => {
   const pages: [string, number, string][] = [
     ['/', 200, '<title>app</title>'],

@@ -76,6 +76,8 @@ export interface Device {
   clientDeviceId: string | null;
   /** The user id inside the device's server lines. */
   uuid: string;
+  /** Of the link that another client uses on the device. */
+  linkToken: string;
   name: string;
   editableName: string | null;
   type: string;

@@ -36,7 +36,7 @@ export function linkDeviceEndpoints(app: FastifyInstance, { state }: Backend): v
     }
     return ok({
       device: deviceRecord(device, account),
-      connect: connectRecord(state, request, account.id, device),
+      connect: connectRecord(state, request, device),
     });
   });
 
@@ -44,14 +44,14 @@ export function linkDeviceEndpoints(app: FastifyInstance, { state }: Backend): v
     const { account } = callerOf(state, request);
     const device = account.devices.find((one) => one.id === param(request, 'id'));
     if (!device) throw new Refusal(404, 'device_not_found', 'Устройство не найдено');
-    return ok(connectRecord(state, request, account.id, device));
+    return ok(connectRecord(state, request, device));
   });
 }
 
-function connectRecord(state: BackendState, request: FastifyRequest, accountId: string, device: Device) {
+function connectRecord(state: BackendState, request: FastifyRequest, device: Device) {
   const url = state.control.linksPending
     ? `${request.protocol}://${request.host}/api/subscription/${device.id}/`
-    : subscriptionLink(state, request, state.accounts.get(accountId)!);
+    : subscriptionLink(request, device.linkToken);
   return {
     device_id: device.id,
     platform: device.platform,

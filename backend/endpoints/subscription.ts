@@ -20,7 +20,7 @@ export function subscriptionEndpoints(app: FastifyInstance, { state }: Backend):
     refuseWithoutAccess(account);
     const device = account.devices.find((one) => one.clientDeviceId === session.installationId);
     return ok({
-      subscription_url: subscriptionLink(state, request, account),
+      subscription_url: subscriptionLink(request, linkOf(state, account).token),
       subscription_base64: Buffer.from(
         subscriptionText(device?.uuid ?? linkOf(state, account).uuid),
       ).toString('base64'),
@@ -48,14 +48,16 @@ export function subscriptionEndpoints(app: FastifyInstance, { state }: Backend):
 export function subscriptionLinkPage(app: FastifyInstance, { state }: Backend): void {
   app.get('/sub/:token', async (request, reply) => {
     const token = param(request, 'token');
-    const link = [...state.links.values()].find((one) => one.token === token);
+    const link =
+      [...state.links.values()].find((one) => one.token === token) ??
+      [...state.accounts.values()].flatMap(({ devices }) => devices).find((one) => one.linkToken === token);
     if (!link) return reply.status(404).type('text/plain').send('not found');
     return reply.type('text/plain; charset=utf-8').send(subscriptionText(link.uuid));
   });
 }
 
-export function subscriptionLink(state: BackendState, request: FastifyRequest, account: Account): string {
-  return `${request.protocol}://${request.host}/sub/${linkOf(state, account).token}`;
+export function subscriptionLink(request: FastifyRequest, token: string): string {
+  return `${request.protocol}://${request.host}/sub/${token}`;
 }
 
 function refuseWithoutAccess(account: Account): void {
