@@ -2,10 +2,10 @@ import 'tsx/cjs'; // lets this file read the application's own constants
 import type { ExpoConfig } from 'expo/config';
 import { withAndroidManifest, type ConfigPlugin } from 'expo/config-plugins';
 import { version } from './package.json';
-import { withOwnActivity } from './scripts/mainActivity';
-import { withoutTransfer } from './scripts/noTransfer';
-import { withNotificationIcon } from './scripts/notificationIcon';
-import { withTvLauncher } from './scripts/tvLauncher';
+import { withOwnActivity } from './plugins/mainActivity';
+import { withoutTransfer } from './plugins/noTransfer';
+import { withNotificationIcon } from './plugins/notificationIcon';
+import { withTvLauncher } from './plugins/tvLauncher';
 import { ALLOWED_PAYMENT_APP_SCHEMES } from './src/commerce/bankSchemes';
 import { APPLICATION_ID, URL_SCHEME } from './src/core/constants';
 

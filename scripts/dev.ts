@@ -13,7 +13,7 @@ async function develop(): Promise<void> {
     `The service's side: ${backend.url}/dev/ (sign-in codes are ${backend.state.control.emailCode})`,
   );
   const cli = resolve(__dirname, '../node_modules/expo/bin/cli');
-  const metro = spawn(process.execPath, [cli, 'start', '--web', '--port', String(port + 2)], {
+  const metro = spawn(process.execPath, [cli, 'start', '--web', '--localhost', '--port', String(port + 2)], {
     stdio: 'inherit',
     env: {
       ...process.env,
