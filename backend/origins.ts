@@ -7,9 +7,16 @@ import { takeFault } from './remoteControl';
 
 const KEPT_REQUESTS = 1000;
 
-/** The application in a browser comes from another address than the fallback origin. */
-export function allowEveryOrigin(app: FastifyInstance): void {
+/**
+ * The application in a browser may come from any address, and all of them may use the service. What else stands here
+ * is the developer's own: no page of the web that is open in the same browser may read or press the switches.
+ */
+export function allowOrigins(app: FastifyInstance): void {
   app.addHook('onRequest', async (request, reply) => {
+    const { origin } = request.headers;
+    if (!request.url.startsWith('/api/') && origin && !isOfThisMachine(origin)) {
+      throw new Refusal(403, 'foreign_origin', `No access from ${origin}`);
+    }
     reply.header('access-control-allow-origin', '*');
     reply.header('access-control-expose-headers', '*');
     if (request.method !== 'OPTIONS') return;
@@ -18,6 +25,10 @@ export function allowEveryOrigin(app: FastifyInstance): void {
     reply.header('access-control-max-age', '600');
     return reply.status(204).send();
   });
+}
+
+function isOfThisMachine(origin: string): boolean {
+  return /^https?:\/\/(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/.test(origin);
 }
 
 /** Behaves as the switches say: a slow, silent or failing origin, and faults meant for single requests. */

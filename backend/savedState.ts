@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
-import { readFileSync, renameSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { deserialize, serialize } from 'node:v8';
 import type { BackendState } from './state';
 
@@ -24,6 +24,8 @@ export function keepState(state: BackendState, file: string): () => void {
     const { control: _control, requests: _requests, files: _files, ...lasting } = state;
     const content = serialize({ shape, lasting });
     if (written?.equals(content)) return;
+    // The folder of built files may be removed at any time.
+    mkdirSync(dirname(file), { recursive: true });
     // Renamed into place: a stop in the middle leaves the last whole file.
     writeFileSync(`${file}.new`, content);
     renameSync(`${file}.new`, file);

@@ -86,6 +86,15 @@ test('every switch can be turned from outside', async () => {
   expect((await http.get(`${backend.url}/dev/state`)).data.data.accounts).toEqual([]);
 });
 
+test('pages of the web reach the service, not the switches', async () => {
+  const statusFor = async (method: string, path: string, origin: string) =>
+    (await http.request({ method, url: backend.url + path, headers: { origin } })).status;
+  expect(await statusFor('GET', `${API}/plans/`, 'https://evil.example')).toBe(200);
+  expect(await statusFor('GET', '/dev/state', 'https://evil.example')).toBe(403);
+  expect(await statusFor('POST', '/dev/switch/faults-clear', 'null')).toBe(403);
+  expect(await statusFor('POST', '/dev/switch/faults-clear', 'http://localhost:8082')).toBe(200);
+});
+
 test('a restart signs nobody out, and leaves the switches behind', async () => {
   const stateFile = join(await mkdtemp(join(tmpdir(), 'corvath-')), 'backend.state');
   const before = await startBackend({ stateFile });

@@ -16,7 +16,7 @@ import { filePages, supportEndpoints } from './endpoints/support';
 import { telemetryEndpoints } from './endpoints/telemetry';
 import { acceptForms } from './forms';
 import { answerRefusal, Backend, ok, Refusal } from './http';
-import { allowEveryOrigin, answerAsOrdered } from './origins';
+import { allowOrigins, answerAsOrdered } from './origins';
 import { providerPage } from './providerPage';
 import { releasePages } from './releases';
 import { keepState } from './savedState';
@@ -101,7 +101,7 @@ const PAGES = [subscriptionLinkPage, releasePages, providerPage, filePages, webs
 
 function createOrigin(backend: Backend, staticDir?: string): FastifyInstance {
   const app = Fastify({ forceCloseConnections: true, bodyLimit: 30_000_000 });
-  allowEveryOrigin(app);
+  allowOrigins(app);
   acceptForms(app);
   app.setErrorHandler((error: FastifyError | Refusal, _request, reply) => {
     if (error instanceof Refusal) return answerRefusal(reply, error);

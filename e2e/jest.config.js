@@ -4,6 +4,8 @@ module.exports = {
   roots: ['<rootDir>/e2e'],
   testEnvironment: 'node',
   testMatch: ['**/*.test.ts'],
+  // It has a command of its own.
+  testPathIgnorePatterns: ['/wander'],
   setupFilesAfterEnv: ['<rootDir>/e2e/setup.ts'],
   moduleNameMapper: { '^@/(.*)$': '<rootDir>/src/$1' },
   testTimeout: 120_000,

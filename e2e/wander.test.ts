@@ -12,9 +12,11 @@ import { look, pressSomething, readField, typeSomething } from './wanderer';
 
 /**
  * Somebody presses everything in any order, while links, messages, drops, faults and restarts come as they like.
- * By hand: WANDER_SEED=7 WANDER_SECONDS=600 WANDER_LOG=1 npm test -- wander
+ * The same seed begins alike; how long each answer takes decides the rest.
+ *
+ *     WANDER_SECONDS=600 WANDER_LOG=1 npm run wander
  */
-const SEED = Number(process.env.WANDER_SEED ?? 1);
+const SEED = Number(process.env.WANDER_SEED ?? Date.now() % 100_000);
 const SECONDS = Number(process.env.WANDER_SECONDS ?? 40);
 
 /** Longer than any state that the application may still be finding out about. */

@@ -1,0 +1,3 @@
+const journeys = require('./jest.config');
+
+module.exports = { ...journeys, testMatch: ['**/wander.test.ts'], testPathIgnorePatterns: [] };
