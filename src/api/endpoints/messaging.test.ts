@@ -46,6 +46,12 @@ describe('messages and reports', () => {
       device: '{"model":"Pixel"}',
       bundle: 'строка',
     });
+    backend.state.requests.length = 0;
+    failNext({ path: '/diagnostics/reports/', loseAnswer: true });
+    expect(await service.submitDiagnosticsReport(report, { text: '', filename: 'log.txt' })).toEqual({
+      status: 0,
+    });
+    expect(backend.state.requests).toHaveLength(1);
     failNext({ path: '/diagnostics/reports/', status: 429 });
     expect(await service.submitDiagnosticsReport(report)).toEqual({ status: 429 });
     const signal = AbortSignal.abort();

@@ -1,13 +1,12 @@
 import type { ApiResult } from '@/api/result';
 import { api } from '@/api/transport';
+import { uploadForm } from '@/api/upload';
 import { asRecord, stringFrom, withoutAbsent, type JsonRecord } from '@/tools/jsonRecord';
 import { apiPath } from '@/tools/path';
 import { formParts } from '@/platform/formParts';
 import type { FileReference } from '@/platform/formParts/types';
 
 import { resultOf } from './envelope';
-
-const UPLOAD_STALL_MS = 30_000;
 
 /** As the backend sends it; ids are compared as text. */
 export interface SupportTicket {
@@ -99,38 +98,20 @@ export async function markSupportTicketRead(ticketId: string | number): Promise<
   await api.post(apiPath`/support/tickets/${ticketId}/read/`).catch(() => undefined);
 }
 
-/** Takes as long as pieces of the file get through, and is never repeated by itself. */
-export async function uploadSupportAttachment(
+export function uploadSupportAttachment(
   ticketId: string | number,
   file: FileReference,
 ): Promise<ApiResult<{ id: string | number }>> {
-  const stalled = new AbortController();
-  let timer: ReturnType<typeof setTimeout>;
-  const wait = () => {
-    clearTimeout(timer);
-    timer = setTimeout(() => stalled.abort(), UPLOAD_STALL_MS);
-  };
-  const answer = await resultOf(
+  return resultOf(
     async () => {
       const form = new FormData();
       form.append('ticket_id', String(ticketId));
       await formParts.appendFile(form, 'file', file);
-      wait();
-      return api.request({
-        method: 'POST',
-        path: '/support/attachments/',
-        body: form,
-        timeout: 0,
-        signal: stalled.signal,
-        onUploadProgress: wait,
-        _fallbackTried: true,
-      });
+      return uploadForm('/support/attachments/', form);
     },
     undefined,
     'Неверный формат вложения поддержки',
   );
-  clearTimeout(timer!);
-  return answer;
 }
 
 /** Undefined for what is no list. What has no id is no record, and is left out. */

@@ -2,6 +2,7 @@ import { TransportFailure } from '@/api/http';
 import { asRecord, firstPresent, firstString, type JsonRecord } from '@/tools/jsonRecord';
 import type { ApiResult } from '@/api/result';
 import { api } from '@/api/transport';
+import { uploadForm } from '@/api/upload';
 import { BUILD_ENV } from '@/core/config';
 import { formParts } from '@/platform/formParts';
 
@@ -94,7 +95,7 @@ export async function submitDiagnosticsReport(
 ): Promise<DiagnosticUpload> {
   try {
     const { status, data: body } = await (bundle
-      ? api.post('/diagnostics/reports/', reportForm(report, bundle), { timeout: 60_000 })
+      ? uploadForm('/diagnostics/reports/', reportForm(report, bundle))
       : api.post('/diagnostics/reports/', report, { timeout: 15_000, signal }));
     const data = asRecord(asRecord(body)?.data ?? body);
     const id = firstPresent(data, ['id']);
