@@ -15,13 +15,17 @@ interface CRCodeInputProps {
   /** Fixed text before the boxes. */
   prefix?: string;
   autoFocus?: boolean;
+  /** Enter was pressed after a whole code. */
+  onSubmit?: () => void;
 }
 
 /** A one-time code as a row of boxes under one invisible input, which takes typing, pasting and autofill. */
-export function CRCodeInput({ value, onChangeText, length = 6, prefix, autoFocus }: CRCodeInputProps) {
+export function CRCodeInput(props: CRCodeInputProps) {
+  const { value, onChangeText, length = 6, prefix, autoFocus, onSubmit } = props;
   const { accent, ink, inkSoft, card, sunken, line, lineStrong } = useRedesignTokens();
   const { t } = useTranslation();
   const digits = normalizeCodeInput(value, length);
+  const isWhole = digits.length === length;
   const progress = t('codeInput.progress', { count: digits.length, total: length });
 
   const boxes = Array.from({ length: Math.max(0, length) }, (_, index) => {
@@ -56,7 +60,9 @@ export function CRCodeInput({ value, onChangeText, length = 6, prefix, autoFocus
         autoCorrect={false}
         spellCheck={false}
         // Typing into a whole code, a wrong one that is, begins it anew.
-        selectTextOnFocus={digits.length === length}
+        selectTextOnFocus={isWhole}
+        submitBehavior={isWhole ? 'blurAndSubmit' : 'submit'}
+        onSubmitEditing={() => isWhole && onSubmit?.()}
         caretHidden
         selectionColor="transparent"
         style={styles.input}

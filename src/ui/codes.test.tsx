@@ -18,12 +18,25 @@ test.each([
 
 test('the code input reports every change as digits', async () => {
   const onChange = jest.fn();
-  const { getByLabelText } = await renderThemed(<CRCodeInput value="12x" onChangeText={onChange} />);
+  const { getByLabelText } = await renderThemed(
+    <CRCodeInput value="12x" onChangeText={onChange} onSubmit={jest.fn()} />,
+  );
   const input = getByLabelText('Verification code');
   expect(input.props.value).toBe('12');
   expect(input.props.accessibilityValue).toEqual({ text: '2 of 6 entered' });
   for (const text of ['your code 98-76 54 32', '12a']) fireEvent.changeText(input, text);
   expect(onChange.mock.calls).toEqual([['987654'], ['12']]);
+});
+
+test('Enter sends a whole code only', async () => {
+  const onSubmit = jest.fn();
+  const draw = (value: string) => <CRCodeInput value={value} onChangeText={jest.fn()} onSubmit={onSubmit} />;
+  const { getByLabelText, rerender } = await renderThemed(draw('12345'));
+  fireEvent(getByLabelText('Verification code'), 'submitEditing');
+  expect(onSubmit).not.toHaveBeenCalled();
+  rerender(draw('123456'));
+  fireEvent(getByLabelText('Verification code'), 'submitEditing');
+  expect(onSubmit).toHaveBeenCalledTimes(1);
 });
 
 test('the digit row reports real changes only', async () => {

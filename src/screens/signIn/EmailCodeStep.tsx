@@ -47,7 +47,7 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
           <Text style={[styles.address, { color: ink }]}>{address}</Text>
         </CRText>
       </View>
-      <CRCodeInput value={code} onChangeText={onChangeCode} autoFocus />
+      <CRCodeInput value={code} onChangeText={onChangeCode} autoFocus onSubmit={onSubmit} />
       <View style={styles.buttons}>
         <CRButton title={t('auth.signIn')} loading={busy} disabled={code.length < 6} onPress={onSubmit} />
         <CRButton kind="ghost" title={t('auth.changeEmail')} onPress={onChangeEmail} />

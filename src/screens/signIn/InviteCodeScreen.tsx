@@ -36,7 +36,7 @@ export function InviteCodeScreen() {
         <CRTitle size="lg">{t('invite.heading')}</CRTitle>
         <CRText style={styles.sub}>{t('invite.sub')}</CRText>
       </View>
-      <CRCodeInput length={CODE_LENGTH} value={code} onChangeText={changeCode} autoFocus />
+      <CRCodeInput length={CODE_LENGTH} value={code} onChangeText={changeCode} autoFocus onSubmit={claim} />
       {message ? <InlineBanner type="error" message={message} style={styles.banner} /> : null}
       <ValidityNote />
       <CRButton

@@ -52,7 +52,7 @@ export function RegisterScreen() {
             <CRTitle size="sm">{t('auth.enterSixDigits')}</CRTitle>
             <Text style={[styles.address, { color: ink }]}>{email}</Text>
           </View>
-          <CRCodeInput value={code} onChangeText={setCode} autoFocus />
+          <CRCodeInput value={code} onChangeText={setCode} autoFocus onSubmit={registration.register} />
           <CRButton
             title={t('auth.registerButton')}
             loading={busy}
