@@ -24,6 +24,7 @@ export function RepairSupport({ state, onSend }: RepairSupportProps) {
   const { t } = useTranslation();
   const { inkSoft } = useRedesignTokens();
   const { isChecking, isRepairing, isSending, hasSendFailed } = state;
+  const scrollPage = useScrollPage();
   const [sentLogs, setSentLogs] = useState<ManualBundleResult | null>(null);
   const logs = useSendDiagnosticLogs('connection_diagnostics', { onResult: setSentLogs });
   const sendLogs = () => {
@@ -52,7 +53,7 @@ export function RepairSupport({ state, onSend }: RepairSupportProps) {
           onPress={onSend}
         />
         {hasSendFailed ? (
-          <View role="alert">
+          <View role="alert" onLayout={() => scrollPage('bottom')}>
             <CRText tone="danger">{t('connectionRepair.sendFailed')}</CRText>
           </View>
         ) : null}
