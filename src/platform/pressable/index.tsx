@@ -6,7 +6,16 @@ import type { PressableProps } from './types';
 
 /** Shows that it has the focus, which only a remote control or a keyboard gives it. */
 export function Pressable(props: PressableProps) {
-  const { style, preferredFocus = false, unavailable, onPress, onFocus, onBlur, ...others } = props;
+  const {
+    style,
+    preferredFocus = false,
+    unavailable,
+    leavesFocus: _,
+    onPress,
+    onFocus,
+    onBlur,
+    ...others
+  } = props;
   const [isFocused, setFocused] = useState(false);
   const isCalledDisabled = useStore(mayCallDisabled) && unavailable;
   return (

@@ -4,7 +4,13 @@ import { deviceInfo } from '../deviceInfo';
 import type { PressableProps } from './types';
 
 /** The page's own style shows the focus. */
-export function Pressable({ preferredFocus = false, unavailable, onPress, ...props }: PressableProps) {
+export function Pressable({
+  preferredFocus = false,
+  unavailable,
+  leavesFocus,
+  onPress,
+  ...props
+}: PressableProps) {
   const control = useRef<View>(null);
   const takesFocus = deviceInfo.isTV && preferredFocus;
   useEffect(() => {
@@ -18,9 +24,11 @@ export function Pressable({ preferredFocus = false, unavailable, onPress, ...pro
       ref={control}
       {...props}
       {...(unavailable && { 'aria-disabled': true })}
+      {...(leavesFocus && { onMouseDown: preventDefault })}
       onPress={unavailable ? ignore : onPress}
     />
   );
 }
 
 const ignore = () => undefined;
+const preventDefault = (event: Event) => event.preventDefault();

@@ -6,4 +6,6 @@ export type PressableProps = ComponentProps<typeof Pressable> & {
   preferredFocus?: boolean;
   /** Ignores presses, as with `disabled`, yet a remote control can reach it and it keeps the focus. */
   unavailable?: boolean;
+  /** A press leaves the focus in the field where it is, as every press on a phone does. */
+  leavesFocus?: boolean;
 };

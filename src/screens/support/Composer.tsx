@@ -1,7 +1,8 @@
-import { useEffect, type ReactNode } from 'react';
+import { useEffect, useRef, type ReactNode } from 'react';
 import { ActivityIndicator, Animated, Keyboard, StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
-import { Text, TextInput } from '@/platform/text';
+import { Pressable } from '@/platform/pressable';
+import { Text, TextInput, type TextInputRef } from '@/platform/text';
 import { useStore, type Store } from '@/tools/store';
 import { fade, useAnimatedValue } from '@/ui/animation';
 import { triggerHaptic } from '@/ui/haptics';
@@ -34,6 +35,7 @@ export function Composer(props: ComposerProps) {
   const { t } = useTranslation();
   const { sunken, line, ink, inkDim, inkSoft, accent } = useRedesignTokens();
   const text = useStore(draft);
+  const input = useRef<TextInputRef>(null);
   const canSend = hasAttachment || text.trim() !== '';
   const isReportOff = isSending || isReporting;
   return (
@@ -61,8 +63,14 @@ export function Composer(props: ComposerProps) {
       >
         <SvgIcon name="activity" size={21} color={inkSoft} />
       </ScaleButton>
-      <View style={[styles.field, { backgroundColor: sunken, borderColor: line }]}>
+      <Pressable
+        accessible={false}
+        tabIndex={-1}
+        onPress={() => input.current?.focus()}
+        style={[styles.field, { backgroundColor: sunken, borderColor: line }]}
+      >
         <TextInput
+          ref={input}
           multiline
           value={text}
           onChangeText={onType}
@@ -78,11 +86,12 @@ export function Composer(props: ComposerProps) {
         {text.length >= COUNTED_FROM ? (
           <Text style={[styles.counter, { color: inkDim }]}>{`${text.length}/${MAX_LENGTH}`}</Text>
         ) : null}
-      </View>
+      </Pressable>
       <Dimmed isOn={canSend}>
         <ScaleButton
           label={t('supportChat.send')}
           disabled={!canSend || isSending}
+          leavesFocus
           onPress={onSend}
           style={{ backgroundColor: accent }}
         >
@@ -117,11 +126,13 @@ const styles = StyleSheet.create({
     minWidth: 0,
     minHeight: 44,
     marginEnd: 6,
+    // Of the frame, not of the text: what is scrolled would be cut at the rounded edge.
     paddingHorizontal: 14,
+    paddingVertical: 10,
     borderRadius: 22,
     borderWidth: StyleSheet.hairlineWidth,
     justifyContent: 'center',
   },
-  input: { maxHeight: 112, paddingVertical: 10, fontSize: 16, lineHeight: 22, fontFamily: Fonts.body },
-  counter: { alignSelf: 'flex-end', paddingBottom: 6, fontSize: 11, lineHeight: 14, fontFamily: Fonts.body },
+  input: { maxHeight: 92, padding: 0, fontSize: 16, lineHeight: 22, fontFamily: Fonts.body },
+  counter: { alignSelf: 'flex-end', fontSize: 11, lineHeight: 14, fontFamily: Fonts.body },
 });

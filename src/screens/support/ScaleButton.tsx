@@ -7,6 +7,7 @@ import { useReducedMotion } from '@/ui/useReducedMotion';
 interface ScaleButtonProps {
   label: string;
   disabled?: boolean;
+  leavesFocus?: boolean;
   onPress: () => void;
   /** Of the round surface. */
   style?: StyleProp<ViewStyle>;
@@ -14,7 +15,8 @@ interface ScaleButtonProps {
 }
 
 /** A round button of the chat: its picture says what it does, its label says it aloud. */
-export function ScaleButton({ label, disabled = false, onPress, style, children }: ScaleButtonProps) {
+export function ScaleButton(props: ScaleButtonProps) {
+  const { label, disabled = false, leavesFocus, onPress, style, children } = props;
   const reduced = useReducedMotion();
   const scale = useAnimatedValue(1);
   const move = (size: number, duration: number) => {
@@ -28,6 +30,7 @@ export function ScaleButton({ label, disabled = false, onPress, style, children 
         aria-label={label}
         aria-disabled={disabled}
         disabled={disabled}
+        leavesFocus={leavesFocus}
         onPress={onPress}
         onPressIn={() => move(0.96, 90)}
         onPressOut={() => move(1, 140)}
