@@ -64,6 +64,7 @@ export function answerAsOrdered(api: FastifyInstance, { state, origin }: Backend
     const fault = takeFault(control, { method: request.method, path, origin });
     request.fault = fault;
     if (!fault) return;
+    if (fault.startAfterMs) await wait(fault.startAfterMs);
     if (fault.body !== undefined) return reply.status(fault.status ?? 200).send(fault.body);
     if (fault.status) {
       const { code = 'refused', error = 'Запрос отклонён', codeField, data } = fault;

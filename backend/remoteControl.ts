@@ -27,13 +27,15 @@ export interface RemoteControl {
 type OriginMode = 'ok' | 'slow' | 'silent' | 'failing';
 export const ORIGIN_MODES: readonly OriginMode[] = ['ok', 'slow', 'silent', 'failing'];
 
-/** What goes wrong with the next requests whose path begins with `path`. */
+/** What goes wrong with the next requests whose path begins with `path`, or fits it. */
 export interface Fault {
-  path: string;
+  path: string | RegExp;
   method?: string;
   origin?: 'primary' | 'fallback';
   /** How many requests it meets; once by default. */
   times?: number;
+  /** Begin this much later: the application may have given up by then. */
+  startAfterMs?: number;
   /** Refuse with this status instead of doing the work. */
   status?: number;
   code?: string;
@@ -94,7 +96,7 @@ export function takeFault(
 ): Fault | undefined {
   const fault = control.faults.find(
     (one) =>
-      request.path.startsWith(one.path) &&
+      (typeof one.path === 'string' ? request.path.startsWith(one.path) : one.path.test(request.path)) &&
       (!one.method || one.method.toUpperCase() === request.method) &&
       (!one.origin || one.origin === request.origin),
   );

@@ -8,6 +8,8 @@ import { BRANCHING_SURVEY, showMessage, SURVEY, tellIncident } from './examples'
 import { DAY, freePlan, inFuture, paidPlan, trialPlan } from './plans';
 import { Account, BackendState } from './state';
 
+/** Begins a ticket or joins one. */
+const SUPPORT_TEXT = /^\/support\/tickets\/([^/]+\/messages\/)?$/;
 const controlOf = ({ control }: BackendState) => control;
 
 interface Switch {
@@ -101,6 +103,16 @@ export const SWITCHES: Record<string, Switch> = {
     path: '/tv-pairing/approve/',
     loseAnswer: true,
     times: 4, // a browser repeats it on every open connection
+  }),
+  'next-support-slow': next('Text to support takes 12 s', {
+    path: SUPPORT_TEXT,
+    method: 'POST',
+    startAfterMs: 12_000,
+  }),
+  'next-support-lost': next('Text to support arrives, answer is lost', {
+    path: SUPPORT_TEXT,
+    method: 'POST',
+    loseAnswer: true,
   }),
   'next-any-429': next('Any request: too many (429)', {
     path: '/',

@@ -1,3 +1,6 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { latestAccount, turnSwitch } from '../backend/switches';
 import { until } from '../src/tools/testUntil';
 import { onDevice, setStage } from './device';
@@ -45,15 +48,19 @@ test('a text that fails is back in the field; a picture goes up, a file over 25 
   await shows(page, 'Could not create ticket');
   expect(await field.inputValue()).toBe('Nothing opens');
 
-  const attach = async (name: string, mimeType: string, size: number) => {
+  const folder = await mkdtemp(join(tmpdir(), 'corvath-files-'));
+  const attach = async (name: string, size: number) => {
     const chooser = page.waitForEvent('filechooser');
     await press(page, 'Attach file');
     await press(page, /^Files/);
-    await (await chooser).setFiles({ name, mimeType, buffer: Buffer.alloc(size) });
+    // A path: a busy browser takes too long over 25 MB that are handed to it.
+    const path = join(folder, name);
+    await writeFile(path, Buffer.alloc(size));
+    await (await chooser).setFiles(path);
   };
-  await attach('film.mp4', 'video/mp4', 26_214_401);
+  await attach('film.mp4', 26_214_401);
   await shows(page, 'The file is larger than 25 MB. Choose a smaller file.');
-  await attach('screen.png', 'image/png', 26_214_400);
+  await attach('screen.png', 26_214_400);
   await send.click();
   await page.getByRole('button', { name: 'screen.png' }).waitFor();
   expect(await field.inputValue()).toBe('');
@@ -61,6 +68,7 @@ test('a text that fails is back in the field; a picture goes up, a file over 25 
   expect(tickets()[0]!.messages.find(({ text }) => text === 'Nothing opens')).toMatchObject({
     attachments: [{ kind: 'image', size: 26_214_400 }],
   });
+  await rm(folder, { recursive: true });
 });
 
 test('the keyboard leaves the last message and the field in sight; a picture of the desk opens', async () => {

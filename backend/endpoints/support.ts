@@ -36,6 +36,7 @@ export function supportEndpoints(app: FastifyInstance, { state }: Backend): void
 
   app.post('/support/tickets/:id/messages/', async (request) => {
     const ticket = ticketOf(state, request);
+    if (ticket.status === 'closed') throw new Refusal(409, 'ticket_closed', 'Обращение закрыто');
     const body = bodyOf(request);
     const ids = Array.isArray(body.attachment_ids) ? body.attachment_ids.map(String) : [];
     if (!text(body, 'text') && ids.length === 0)
