@@ -1,5 +1,5 @@
 import { termOf } from '@/commerce/planLabels';
-import { roubles } from '@/i18n/formatting';
+import { inOwnDirection, roubles } from '@/i18n/formatting';
 import type { Translate } from '@/i18n/useTranslation';
 import type { PaySuccessRouteParams } from '@/navigation/routes';
 
@@ -23,8 +23,8 @@ const METHODS = new Map([
 export function describePurchase(params: PaySuccessRouteParams | undefined, t: Translate) {
   const { planId = 'year', amountRub = 0, devices = 1, method = '' } = params ?? {};
   const named = PLANS.get(planId) ?? PLANS.get('year')!;
-  const label = t(named.key);
-  const period = label.split('·')[0]!.trim();
+  const label = inOwnDirection(t(named.key));
+  const period = inOwnDirection(t(named.key).split('·')[0]!.trim());
   const isOther = named.devices !== undefined && named.devices !== devices;
   return {
     plan: isOther ? `${period} · ${t('paySuccess.devicesShort', { n: devices })}` : label,
