@@ -1,9 +1,11 @@
 import { StyleSheet, View } from 'react-native';
 import { formatNumber } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
+import { useWindowMetrics } from '@/platform/appearance';
 import { Text } from '@/platform/text';
 import { CRButton } from '@/ui/CRButton';
 import { useRedesignTokens } from '@/ui/redesign';
+import { useLargeText } from '@/ui/textScaling';
 import { FONT_SCALE, Fonts } from '@/ui/tokens';
 
 interface PlanSummaryProps {
@@ -19,9 +21,10 @@ interface PlanSummaryProps {
 export function PlanSummary({ title, amount, laterAmount, action, onPress }: PlanSummaryProps) {
   const { t } = useTranslation();
   const { ink, inkSoft } = useRedesignTokens();
+  const isOneRow = useOneRow();
   return (
-    <View style={styles.summary}>
-      <View style={styles.row}>
+    <View style={[styles.summary, isOneRow && styles.oneRow]}>
+      <View style={[styles.row, isOneRow && styles.terms]}>
         <View style={styles.texts}>
           <Text maxFontSizeMultiplier={FONT_SCALE.dense} style={[styles.caption, { color: inkSoft }]}>
             {t('plans.payableNow')}
@@ -45,14 +48,29 @@ export function PlanSummary({ title, amount, laterAmount, action, onPress }: Pla
           ) : null}
         </View>
       </View>
-      <CRButton title={action} onPress={onPress} />
+      <CRButton
+        title={action}
+        size={isOneRow ? 'md' : 'lg'}
+        onPress={onPress}
+        style={isOneRow && styles.button}
+      />
     </View>
   );
 }
 
+/** On a phone on its side every row here would hide a plan. */
+function useOneRow(): boolean {
+  const { width, height } = useWindowMetrics();
+  const large = useLargeText();
+  return width >= 560 && height < 500 && !large;
+}
+
 const styles = StyleSheet.create({
   summary: { gap: 10 },
+  oneRow: { flexDirection: 'row', alignItems: 'center', gap: 20 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  terms: { flex: 1 },
+  button: { minWidth: 150, maxWidth: '40%' },
   texts: { flex: 1 },
   caption: { fontSize: 13, lineHeight: 17, fontFamily: Fonts.body },
   title: { fontSize: 15, lineHeight: 20, fontWeight: '600', fontFamily: Fonts.bodySemibold },
