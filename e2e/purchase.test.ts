@@ -43,9 +43,10 @@ async function isProtected(page: Page): Promise<void> {
 test('a guest buys a month that renews, is protected a moment later, and every tab knows of it', async () => {
   const page = await readyPhone(stage);
   await openCheckout(page);
-  await shows(page, /^First month 200\s₽, then 399\s₽/);
+  await shows(page, /^Payment 200\s₽ for 1 month/);
   await page.getByLabel('Email for the receipt').fill('guest@example.org');
   await toggle(page);
+  await shows(page, /^First month 200\s₽, then 399\s₽/);
   await press(page, /^Pay /);
   await onProvider(page, 'Pay');
   await isProtected(page);

@@ -1071,6 +1071,7 @@ export const enStrings = {
     emailVerificationUnavailable: "Email can't be verified right now. Try again later.",
     autoRenewTitle: 'Auto-renewal',
     purchasePeriod: 'Selected plan: {{amount}} ₽ for {{period}}',
+    renewalPrice: 'Renewal price: {{amount}} ₽ for {{period}}',
     autoRenewConsent:
       'With auto-renewal on, YooKassa will offer to save your payment method for future charges.',
     renewalUnavailable: "Couldn't confirm the auto-renewal setting. Try paying again later.",

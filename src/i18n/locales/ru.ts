@@ -1079,6 +1079,7 @@ export const ruStrings: CompleteTable = {
     emailVerificationUnavailable: 'Сейчас подтвердить email нельзя. Попробуйте позже.',
     autoRenewTitle: 'Автопродление',
     purchasePeriod: 'Выбранный тариф: {{amount}} ₽ за {{period}}',
+    renewalPrice: 'Цена продления: {{amount}} ₽ за {{period}}',
     autoRenewConsent:
       'Если автопродление включено, YooKassa предложит сохранить способ оплаты для следующих списаний.',
     renewalUnavailable: 'Не удалось подтвердить настройку автопродления. Попробуйте оплатить позже.',

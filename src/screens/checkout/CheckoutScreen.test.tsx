@@ -5,6 +5,7 @@ import { storage } from '@/core/storage';
 import { rootNavigationRef } from '@/navigation/navigate';
 import type { RouteParams } from '@/navigation/routes';
 import * as alerts from '@/platform/alerts';
+import { queryClient } from '@/queries/queryClient';
 import { openApplication, press, typeInto } from '@/screens/signIn/testNavigator';
 import { account } from '@/screens/testScreen';
 import type { AuthContextValue } from '@/session/types';
@@ -34,6 +35,7 @@ async function openCheckout(params: RouteParams['Checkout'], over: Partial<AuthC
   const user = { id: ownerId, name: 'Ann', email, emailVerified: true };
   await act(async () => application.session.set({ ...account({}, { user, ...over }) }));
   await application.open('Checkout', params);
+  await waitFor(() => expect(queryClient.isFetching()).toBe(0));
   return { ...application, user };
 }
 const route = () => rootNavigationRef.getCurrentRoute();
@@ -93,6 +95,48 @@ test('renewal that was chosen for one order is not taken over by the next, which
   expect(routes()).toEqual(['Main', 'Checkout']);
 });
 
+test('a purchase that waits is named, and its renewal holds for the same order only', async () => {
+  const { open } = await openCheckout(MONTH);
+  const renewal = () => screen.getByRole('switch', { name: 'Auto-renewal' });
+  await waitFor(() => expect(renewal()).toBeEnabled());
+  await act(async () => fireEvent.press(renewal()));
+  await pay('399');
+  await waitFor(() => expect(route()?.name).toBe('PaymentWebView'));
+  const [payment] = shop.payments();
+  await back();
+  await back();
+
+  await open('Checkout', MONTH);
+  await screen.findByText('Family · 1 month · 399 ₽');
+  screen.getByText('Auto-renewal: On');
+  expect(renewal()).toBeChecked();
+  expect(renewal()).toBeDisabled();
+  await pay('399');
+  await waitFor(() => expect(route()).toMatchObject({ params: { paymentId: payment!.id } }));
+  await back();
+
+  await open('Checkout', { planId: 'year', rateId: 1, devices: 1, amountRub: 1490 });
+  await screen.findByText('Family · 1 month · 399 ₽');
+  expect(renewal()).not.toBeChecked();
+  expect(renewal()).toBeEnabled();
+  await back();
+
+  await open('Checkout', MONTH);
+  shop.turn('payments-run-out');
+  await open('About');
+  await back();
+  await waitFor(() => expect(renewal()).toBeEnabled());
+  expect(renewal()).not.toBeChecked();
+  expect(shop.payments()).toHaveLength(1);
+});
+
+test('an offer is for one payment: the price beside the renewal is the listed one', async () => {
+  const offer = { planId: 'year', amountRub: 1495, rateId: 2, devices: 5, offerId: 'intro_year' };
+  await openCheckout(offer);
+  await screen.findByText(/^Renewal price: 2.990 ₽ for 1 year$/);
+  screen.getByRole('button', { name: /^Pay 1.495 ₽$/ });
+});
+
 test('who comes back from the receipt does not stand before the pay button again', async () => {
   const { routes } = await openCheckout(MONTH);
   await pay('399');
@@ -114,6 +158,25 @@ test('an answer that got lost is looked for, not paid again', async () => {
   await press('Check and continue');
   await waitFor(() => expect(route()?.name).toBe('PaymentWebView'));
   expect(shop.payments()).toHaveLength(1);
+});
+
+test('an attempt that never arrived, and whose price has moved since, leads to the new prices', async () => {
+  const { routes } = await openCheckout({
+    ...MONTH,
+    amountRub: 200,
+    offerId: 'first_month',
+    nextAmountRub: 399,
+  });
+  shop.failNext({ path: '/payments/yookassa/create/', status: 500, times: 2 });
+  await pay('200');
+  await waitFor(() => expect(told()).toEqual([expect.stringMatching(/Don't pay/)]));
+  shop.state.control.faults = [];
+  shop.state.commerce.firstMonthEnds.set(ownerId, new Date(0).toISOString());
+  alert.mockClear();
+  await press('Check and continue');
+  await waitFor(() => expect(routes()).toEqual(['Main', 'Plans']));
+  expect(told()).toEqual(['The price changed. Review the new price before paying.']);
+  expect(shop.payments()).toHaveLength(0);
 });
 
 test('a payment that was made meanwhile is told of when the user comes back, a declined one makes room', async () => {

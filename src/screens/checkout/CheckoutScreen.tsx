@@ -3,7 +3,7 @@ import type { RouteProp } from '@react-navigation/native';
 import { useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { planOrderLabel } from '@/commerce/planLabels';
-import { roubles } from '@/i18n/formatting';
+import { inOwnDirection, roubles } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import type { RouteParams } from '@/navigation/routes';
 import { useTariffsQuery } from '@/queries/account';
@@ -18,6 +18,7 @@ import { CRTitle } from '@/ui/CRTitle';
 import { CRTopBar } from '@/ui/CRTopBar';
 import { LoadFailure } from '@/ui/LoadFailure';
 import { CheckoutEmailField } from './CheckoutEmailField';
+import { agreedRenewal } from './checkoutFlow';
 import { ADDON, needsPriceList, orderFrom, PRODUCT_NAMES } from './checkoutOrder';
 import { OrderCard } from './OrderCard';
 import { PayDock } from './PayDock';
@@ -49,19 +50,29 @@ function Checkout() {
   const [sessionId] = useState(() => params?.checkoutSessionId || newCheckoutSessionId());
   const { running, pending, flow } = useYooKassaPayment(order, sessionId);
   const email = useCheckoutEmail();
-  const [autoRenew, setAutoRenew] = useState(false);
+  const [wantsRenewal, setWantsRenewal] = useState(false);
+  const agreed = agreedRenewal(pending, order);
+  const autoRenew = agreed ?? wantsRenewal;
   const config = useAppConfigQuery();
   const canChooseRenewal = config.data?.feature_flags?.mobile_explicit_auto_renew_v1 === true;
 
-  const { planId, amountRub, devices, nextAmountRub } = order;
+  const { planId, amountRub, devices, nextAmountRub, renewalRub } = order;
   const isPlan = planId !== ADDON;
   const isMember = userRole === 'child';
   const hasOwnEmail = Boolean(user?.email && user.emailVerified);
   const isPaying = running === 'payment';
-  const period = t(PRODUCT_NAMES.get(planId) ?? 'checkout.periodYear');
+  const period = inOwnDirection(t(PRODUCT_NAMES.get(planId) ?? 'checkout.periodYear'));
   const label =
     order.label ??
     (isPlan ? planOrderLabel(t, language, { title: order.planTitle, devices, period: planId }) : period);
+
+  // Nobody agrees to a price that can't be told.
+  const canChangeRenewal = canChooseRenewal && !isPaying && agreed === undefined && renewalRub !== undefined;
+  const renewalText = () => {
+    if (renewalRub === undefined) return t(prices.isFetching ? 'plans.loading' : 'checkout.priceUnavailable');
+    const key = renewalRub === amountRub ? 'checkout.purchasePeriod' : 'checkout.renewalPrice';
+    return t(key, { amount: roubles(renewalRub), period });
+  };
 
   const pay = () =>
     flow.pay(order, {
@@ -98,6 +109,7 @@ function Checkout() {
           <PayDock
             order={order}
             period={isPlan ? period : null}
+            renews={autoRenew}
             isPayable={isPayable}
             isBusy={isPaying || email.busy || (!canChooseRenewal && config.isFetching)}
             isBlocked={!canChooseRenewal && !config.isFetching}
@@ -127,6 +139,7 @@ function Checkout() {
       {pending ? (
         <PendingPurchaseCard
           purchase={pending}
+          plans={prices.data}
           isChecking={running === 'check'}
           isPaying={isPaying}
           onCheck={() => void flow.resume(order)}
@@ -138,9 +151,9 @@ function Checkout() {
       ) : null}
       {isPayable && !isMember && isPlan ? (
         <RenewalCard
-          text={t('checkout.purchasePeriod', { amount: roubles(amountRub), period })}
+          text={renewalText()}
           isOn={autoRenew}
-          onChange={canChooseRenewal && !isPaying ? setAutoRenew : undefined}
+          onChange={canChangeRenewal ? setWantsRenewal : undefined}
         />
       ) : null}
     </CRScreen>

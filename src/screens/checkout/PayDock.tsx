@@ -12,6 +12,7 @@ interface PayDockProps {
   order: CheckoutOrder;
   /** How long the purchase lasts; null for what has no term. */
   period: string | null;
+  renews: boolean;
   isPayable: boolean;
   isBusy: boolean;
   /** Whether a plan may renew can't be settled now, so nothing may be bought. */
@@ -21,7 +22,8 @@ interface PayDockProps {
 }
 
 /** The button that costs money, with its terms beside it. */
-export function PayDock({ order, period, isPayable, isBusy, isBlocked, onRetry, onPay }: PayDockProps) {
+export function PayDock(props: PayDockProps) {
+  const { order, period, renews, isPayable, isBusy, isBlocked, onRetry, onPay } = props;
   const { t } = useTranslation();
   const { inkSoft } = useRedesignTokens();
   const { amountRub, nextAmountRub } = order;
@@ -43,7 +45,7 @@ export function PayDock({ order, period, isPayable, isBusy, isBlocked, onRetry, 
           maxFontSizeMultiplier={FONT_SCALE.dense}
           style={[styles.text, { color: inkSoft }]}
         >
-          {nextAmountRub
+          {nextAmountRub && renews
             ? t('plans.firstMonthCaption', { amount, full: roubles(nextAmountRub) })
             : t('plans.paymentCaption', { total: amount, period })}
         </Text>

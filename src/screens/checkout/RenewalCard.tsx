@@ -5,7 +5,7 @@ import { CRSwitch } from '@/ui/CRSwitch';
 import { CRText } from '@/ui/CRText';
 
 interface RenewalCardProps {
-  /** What is paid for how long. */
+  /** What a renewal costs, and for how long. */
   text: string;
   isOn: boolean;
   /** Absent while it can't be changed. */
@@ -24,7 +24,9 @@ export function RenewalCard({ text, isOn, onChange }: RenewalCardProps) {
           </CRText>
           <CRText style={styles.detail}>{text}</CRText>
         </View>
-        <CRSwitch value={isOn} onValueChange={onChange} accessibilityLabel={t('checkout.autoRenewTitle')} />
+        <View style={!onChange && styles.locked}>
+          <CRSwitch value={isOn} onValueChange={onChange} accessibilityLabel={t('checkout.autoRenewTitle')} />
+        </View>
       </View>
       <CRText style={styles.detail}>{t('checkout.autoRenewConsent')}</CRText>
     </CRCard>
@@ -35,6 +37,7 @@ const styles = StyleSheet.create({
   card: { gap: 6 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   texts: { flex: 1 },
+  locked: { opacity: 0.5 },
   title: { fontSize: 16, lineHeight: 21 },
   detail: { fontSize: 13, lineHeight: 18 },
 });

@@ -5,6 +5,7 @@ import { settleOpenPayments } from '@/commerce/paymentStatus';
 import { notifySubscriptionChanged, SUBSCRIPTION_CHANGED_EVENT } from '@/commerce/subscriptionChange';
 import type { CheckoutResult } from '@/commerce/checkoutResult';
 import type { PendingPurchase } from '@/commerce/paymentJournals';
+import { isSamePurchaseRequest, type PurchaseRequest } from '@/commerce/purchaseRequests';
 import { appEvents } from '@/core/events';
 import type { Subscription } from '@/core/records';
 import { storage } from '@/core/storage';
@@ -98,7 +99,7 @@ export function createCheckoutFlow(checkoutSessionId: string, exits: Exits) {
   }
 
   async function create(order: CheckoutOrder, payer: Payer): Promise<void> {
-    const { planId, amountRub, devices, rateId, offerId, context, source } = order;
+    const { planId, amountRub, devices, offerId, context, source } = order;
     const about = { plan_id: planId, amount_rub: amountRub, devices };
     const isSameAccount = storage.sameSession();
     analyticsService.trackNow('checkout_pay_tapped', {
@@ -124,15 +125,7 @@ export function createCheckoutFlow(checkoutSessionId: string, exits: Exits) {
       );
     let result: CheckoutResult;
     try {
-      result = await createYooKassaCheckout({
-        tariffId: planId,
-        amountRub,
-        rateId,
-        devices,
-        ...(planId !== ADDON && { autoRenew: payer.autoRenew }),
-        checkoutMode: 'hosted',
-        offerId,
-      });
+      result = await createYooKassaCheckout(requestFor(order, payer.autoRenew));
     } catch (error) {
       reportFailure({ reason: error instanceof Error ? error.message : '' }, 'CHECKOUT_UNEXPECTED_ERROR');
       exits.say('payment.statusFailed');
@@ -145,20 +138,22 @@ export function createCheckoutFlow(checkoutSessionId: string, exits: Exits) {
     const { code, reason } = result;
     if (code === 'USER_CANCELLED') return;
     reportFailure({ reason, code }, code || 'CHECKOUT_FAILED');
-    if (MOVED_PRICE.includes(code)) {
-      exits.sayFailure('EXTRA_PRICE_CHANGED');
-      exits.toNewPrices(order);
-    } else {
-      exits.sayFailure(code);
-      await readPending();
-    }
+    tellOfRefusal(code, order);
+    await readPending();
   }
 
-  async function check({ request }: PendingPurchase, { context, source }: CheckoutOrder): Promise<void> {
+  function tellOfRefusal(code: string, order: CheckoutOrder): void {
+    if (!MOVED_PRICE.includes(code)) return exits.sayFailure(code);
+    exits.sayFailure('EXTRA_PRICE_CHANGED');
+    exits.toNewPrices(order);
+  }
+
+  async function check({ request }: PendingPurchase, order: CheckoutOrder): Promise<void> {
+    const { context, source } = order;
     try {
       const result = await resumePendingPurchase();
       if (result.ok) goOn(result, { ...paramsOf(request), context, source, checkoutSessionId });
-      else if (result.code !== 'IN_PROGRESS') exits.sayFailure(result.code);
+      else if (result.code !== 'IN_PROGRESS') tellOfRefusal(result.code, order);
     } catch {
       exits.say('payment.statusFailed');
     }
@@ -219,6 +214,26 @@ export function createCheckoutFlow(checkoutSessionId: string, exits: Exits) {
       analyticsService.trackNow('checkout_abandoned', payload, { status: 'cancelled', severity: 'info' });
       void trackCheckoutAbandonedPushEvent(order.planId, checkoutSessionId, payload);
     },
+  };
+}
+
+/** What was agreed about renewal, if the purchase that waits is this very order: it can't be paid in another way. */
+export function agreedRenewal(pending: PendingPurchase | null, order: CheckoutOrder): boolean | undefined {
+  const agreed = pending?.request.autoRenew;
+  if (agreed === undefined) return undefined;
+  return isSamePurchaseRequest(pending!.request, requestFor(order, agreed)) ? agreed : undefined;
+}
+
+function requestFor(order: CheckoutOrder, autoRenew: boolean): PurchaseRequest {
+  const { planId, amountRub, rateId, devices, offerId } = order;
+  return {
+    tariffId: planId,
+    amountRub,
+    rateId,
+    devices,
+    ...(planId !== ADDON && { autoRenew }),
+    checkoutMode: 'hosted',
+    offerId,
   };
 }
 

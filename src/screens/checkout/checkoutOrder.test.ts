@@ -36,9 +36,17 @@ test('a price list that is on its way or cannot be had is no missing plan', () =
   expect(outcome({ planId: 'year' }, {})).toBe('unpriced');
   expect(outcome({ planId: '3m' }, { plans, isFetching: true })).toBe('unpriced');
   expect(needsPriceList({ planId: 'year' })).toBe(true);
-  expect(needsPriceList({ planId: 'year', amountRub: 2490 })).toBe(true);
-  expect(needsPriceList({ planId: 'year', amountRub: 2490, rateId: 2 })).toBe(false);
   expect(needsPriceList({ planId: 'addon' })).toBe(false);
+});
+
+test.each<[string, object, Plan[] | undefined, number | undefined]>([
+  ['an offer', { amountRub: 1495, offerId: 'intro' }, plans, 2990],
+  ['an offer without the list', { amountRub: 1495, offerId: 'intro' }, undefined, undefined],
+  ['an offer that tells', { amountRub: 1495, offerId: 'intro', nextAmountRub: 2990 }, undefined, 2990],
+  ['no offer', { amountRub: 2990 }, undefined, 2990],
+])('what a renewal costs after %s', (_name, params, list, expected) => {
+  const { order } = orderFrom({ planId: 'year', rateId: 2, ...params }, { plans: list, isFetching: false });
+  expect(order.renewalRub).toBe(expected);
 });
 
 test('an offer counts with its own price only, and a later price only when it is higher', () => {

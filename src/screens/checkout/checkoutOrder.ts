@@ -27,6 +27,8 @@ export interface CheckoutOrder {
   offerId?: string;
   /** The price from the second month on, where the first one is cheaper. */
   nextAmountRub?: number;
+  /** What a renewal costs: an offer is for one payment only. Absent while that isn't known. */
+  renewalRub?: number;
   context: string;
   source: string;
 }
@@ -36,11 +38,10 @@ interface PriceList {
   isFetching: boolean;
 }
 
-/** Whether the price or the plan's id has to be looked up. */
+/** Whatever price a plan is offered at, the list knows what it renews for. */
 export function needsPriceList(params: CheckoutRouteParams | undefined): boolean {
   const planId = params?.planId ?? 'year';
-  if (planId === ADDON || !PRODUCT_NAMES.has(planId)) return false;
-  return positive(params?.amountRub) === undefined || finite(params?.rateId) === undefined;
+  return planId !== ADDON && PRODUCT_NAMES.has(planId);
 }
 
 /**
@@ -62,6 +63,7 @@ export function orderFrom(params: CheckoutRouteParams | undefined, { plans, isFe
   // Without its price an offer is only a name, and the listed price would be refused with it.
   const offerId = given === undefined ? undefined : nonBlank(params?.offerId);
   const next = positive(params?.nextAmountRub);
+  const nextAmountRub = offerId && next && next > amountRub ? next : undefined;
 
   const order: CheckoutOrder = {
     planId,
@@ -71,7 +73,8 @@ export function orderFrom(params: CheckoutRouteParams | undefined, { plans, isFe
     label: nonBlank(params?.label),
     planTitle: plan?.title,
     offerId,
-    nextAmountRub: offerId && next && next > amountRub ? next : undefined,
+    nextAmountRub,
+    renewalRub: positive(listed) ?? nextAmountRub ?? (offerId ? undefined : amountRub),
     ...purchaseOrigin(params),
   };
   const isMissing = !isPayable && (!isKnown || (isSearched && (isAddon || !plan || listed === undefined)));
