@@ -36,15 +36,15 @@ export async function persistMobileSessionTokens(answer: unknown): Promise<strin
   // A refresh token alone would take the place of the one that belongs to the session still running.
   if (!accessToken) return undefined;
   const isSameSession = storage.sameSession();
-  const note = (progress: string) =>
-    storage.setString(APP_STORAGE_KEYS.unfinishedSignIn, progress).catch(() => undefined);
-  // A process that ends from here on, before the session has changed, leaves the wipe to the next start.
+  const note = (progress: string) => storage.setString(APP_STORAGE_KEYS.unfinishedSignIn, progress);
+  // A process that ends from here on, before the session has changed, leaves the wipe to the next start. Where there
+  // is no room for this note, the tokens aren't stored either: that start would mix the accounts.
   await note('true');
   try {
     if (isSameSession()) await storage.setAuthToken(accessToken);
   } catch (error) {
     // The previous session goes on, and has nothing to finish.
-    await note('');
+    await note('').catch(() => undefined);
     throw error;
   }
   if (!refreshToken || !isSameSession()) return accessToken;

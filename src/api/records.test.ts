@@ -66,6 +66,13 @@ test.each([
   expect(await storage.getString('@corvath:unfinished_sign_in')).toBe(unfinished);
 });
 
+test('a device without room for the note keeps the tokens that it has', async () => {
+  await storage.setAuthToken('old');
+  simulated.keyValue.controls.failNext('setItem');
+  await expect(persistMobileSessionTokens({ accessToken: 'new' })).rejects.toThrow();
+  expect(await storage.getAuthToken()).toBe('old');
+});
+
 test('a logout while the tokens are stored leaves none behind', async () => {
   const storing = persistMobileSessionTokens({ accessToken: 'a', refreshToken: 'r' });
   storage.invalidateSession();

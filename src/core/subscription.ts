@@ -15,6 +15,16 @@ const NEWS_HOLD_MS = 3_600_000;
 const GIB = 1_073_741_824;
 const inOrder = createSerialChain();
 
+interface VpnAccessRecord {
+  /** "true" or "false". */
+  access: string | null;
+  /** Milliseconds since the epoch. */
+  validUntil: string | null;
+}
+
+/** The last record, while the device has no room for it. */
+let unstored: (VpnAccessRecord & { isSameSession(): boolean }) | null = null;
+
 /** What the subscription, raw or normalised, allows. */
 export function resolveSubscriptionAccess(input: unknown): SubscriptionAccess {
   const subscription = normalizeSubscription(input);
@@ -77,17 +87,34 @@ export function persistVpnSubscriptionAccess(
     const until = isNews && access.canConnect && isLate ? Date.now() + NEWS_HOLD_MS : end;
     const allowed = access.canConnect && until > Date.now();
 
-    await storage.setString(VPN_ACCESS_VALID_UNTIL_KEY, String(until));
-    if (!isSameSession()) return;
-    // Whether the time has run out is judged when it is read.
-    await storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, String(access.canConnect));
-    if (!isSameSession()) return;
-    const reason = access.trafficExhausted ? 'traffic_limit' : allowed ? 'allowed' : 'subscription_expired';
-    tellNativeSide(allowed, reason, until);
+    const record = { access: String(access.canConnect), validUntil: String(until) };
+    try {
+      await storage.setString(VPN_ACCESS_VALID_UNTIL_KEY, record.validUntil);
+      if (!isSameSession()) return;
+      // Whether the time has run out is judged when it is read.
+      await storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, record.access);
+      unstored = null;
+    } catch (error) {
+      unstored = { ...record, isSameSession };
+      throw error;
+    } finally {
+      const reason = access.trafficExhausted ? 'traffic_limit' : allowed ? 'allowed' : 'subscription_expired';
+      if (isSameSession()) tellNativeSide(allowed, reason, until);
+    }
   });
 }
 
-/** The stored record decides; the native copy only helps while the application is closed. */
+/** What was last recorded for whoever is signed in here. */
+export async function readVpnAccessRecord(): Promise<VpnAccessRecord> {
+  if (unstored?.isSameSession()) return unstored;
+  const [access, validUntil] = await Promise.all([
+    storage.getString(VPN_SUBSCRIPTION_ACCESS_KEY),
+    storage.getString(VPN_ACCESS_VALID_UNTIL_KEY),
+  ]);
+  return { access, validUntil };
+}
+
+/** The record decides; the native copy only helps while the application is closed. */
 function tellNativeSide(
   allowed: boolean,
   reason: 'allowed' | 'subscription_expired' | 'traffic_limit',

@@ -80,9 +80,9 @@ export function accountOperations(session: Session): AccountOperations {
       const access = resolveSubscriptionAccess(subscription);
       services.analytics.setUserStatus(access.status);
       session.set({ subscription, trialDaysLeft: access.daysLeft });
-      const written = persistVpnSubscriptionAccess(subscription, { isNews });
+      // Where there is no room to store it, it counts from memory.
+      const written = persistVpnSubscriptionAccess(subscription, { isNews }).catch(() => undefined);
       if (persistAccess) await written;
-      else written.catch(() => undefined);
       return access;
     },
 
@@ -110,7 +110,8 @@ export function accountOperations(session: Session): AccountOperations {
       queryClient.setQueryData(USER_QUERY_KEY, user);
       queryClient.setQueryData(SUBSCRIPTION_QUERY_KEY, subscription);
       // Started together: none of these writes may come after those of a sign-out that begins meanwhile.
-      await Promise.all([
+      // A refused one changes nothing for this process, and the next asks the service again.
+      await Promise.allSettled([
         writeFlag(APP_STORAGE_KEYS.guestMode, isGuestMode),
         storage.setString(APP_STORAGE_KEYS.userRole, role),
         writeFlag(APP_STORAGE_KEYS.deviceRegistered, true),
@@ -192,7 +193,7 @@ export function accountOperations(session: Session): AccountOperations {
       if (!answer.success || !same()) return;
       const userRole = normalizeRole(answer.data.role);
       session.set({ userRole });
-      await storage.setString(APP_STORAGE_KEYS.userRole, userRole);
+      await storage.setString(APP_STORAGE_KEYS.userRole, userRole).catch(() => undefined);
     },
 
     async syncVlessConfigs() {

@@ -34,9 +34,16 @@ export function coldStart(session: Session): ColdStart {
     const same = session.sameAccount();
     const unfinishedSignIn = await storage.getString(APP_STORAGE_KEYS.unfinishedSignIn);
     if (unfinishedSignIn) {
-      // The previous account's would bring that one back under the new one's name.
-      if (unfinishedSignIn !== BOTH_TOKENS_STORED) await storage.clearRefreshToken();
-      await session.clearAccountData();
+      try {
+        // The previous account's would bring that one back under the new one's name.
+        if (unfinishedSignIn !== BOTH_TOKENS_STORED) await storage.clearRefreshToken();
+        await session.clearAccountData();
+      } catch {
+        // What can't be removed mustn't be shown as the new account's. The next start tries again.
+        await storage.clearAuth().catch(() => undefined);
+        if (same()) showSignedOut();
+        return null;
+      }
       if (!same()) return null;
     }
     const [accessToken, refreshToken, guestMode, storedRole, snapshot] = await Promise.all([
@@ -102,9 +109,12 @@ export function coldStart(session: Session): ColdStart {
     try {
       await (isGuest ? session.checkAppUserStatus() : session.loadUserData());
     } catch {
-      const repeats = mayRepeat && same() && (await hasUsableToken().catch(() => false));
-      if (repeats) return revalidate(await readFlag(APP_STORAGE_KEYS.guestMode).catch(() => false), false);
-      if (same()) session.set({ isAuthenticated: false, userRole: 'unknown', authHydrating: false });
+      // A store that fails says nothing against what was restored.
+      const isUsable = await hasUsableToken().catch(() => true);
+      if (!same()) return;
+      if (!isUsable) return showSignedOut();
+      if (mayRepeat) return revalidate(await readFlag(APP_STORAGE_KEYS.guestMode).catch(() => false), false);
+      session.set({ authHydrating: false });
     }
   }
 

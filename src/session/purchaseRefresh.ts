@@ -31,8 +31,11 @@ export function purchaseRefresh(session: Session): PurchaseRefresh {
 
   async function refresh(): Promise<void> {
     const same = session.sameAccount();
-    await writeFlag(APP_STORAGE_KEYS.guestMode, false);
-    await storage.remove(APP_STORAGE_KEYS.trialStart);
+    // Whoever has paid gets it also on a device without free space.
+    await Promise.allSettled([
+      writeFlag(APP_STORAGE_KEYS.guestMode, false),
+      storage.remove(APP_STORAGE_KEYS.trialStart),
+    ]);
     if (!same()) return;
     session.set({ isGuestMode: false });
 

@@ -1,4 +1,5 @@
 import { persistMobileSessionTokens } from '@/api/accountRecords';
+import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { getDeviceId } from '@/core/identity';
 import { loadOfflineSession, saveOfflineSession } from '@/core/offlineSession';
 import { queryClient } from '@/queries/queryClient';
@@ -7,6 +8,7 @@ import { ACCOUNT_KEYS, DEVICE_KEYS } from '@/core/storageKeys';
 import { place } from '@/core/testing';
 import { simulated } from '@/platform/testing';
 import { snapshotOf } from '@/telemetry/testSnapshot';
+import { isVpnSessionAllowed } from '@/vpn/gates';
 import type { VPNSnapshot } from '@/vpn/types';
 import type { Session } from './session';
 import { jwt, me, subscription, testSession } from './testSession';
@@ -38,6 +40,18 @@ async function storeSession(over: Record<string, string> = {}): Promise<void> {
   simulated.keyValue.entries.set('corvath:rq_cache', 'old cache');
 }
 
+/** From now on the device has no room for anything. */
+function fillUp(): void {
+  const { keyValue, keychain } = simulated;
+  const refuse = async () => {
+    throw new Error('disk full');
+  };
+  for (const write of ['setItem', 'multiSet', 'removeItem', 'multiRemove'] as const) {
+    jest.spyOn(keyValue.api, write).mockImplementation(refuse);
+  }
+  jest.spyOn(keychain.api, 'setGenericPassword').mockImplementation(refuse);
+}
+
 beforeEach(async () => {
   jest.useFakeTimers();
   await storage.clearAll();
@@ -49,6 +63,7 @@ afterEach(() => {
   stop = null;
   queryClient.clear();
   jest.useRealTimers();
+  jest.restoreAllMocks();
 });
 
 describe('entering a session', () => {
@@ -581,6 +596,16 @@ describe('start', () => {
     expect(await storage.getVlessUriById()).toEqual({});
   });
 
+  test('a sign-in that was cut short on a phone without free space shows nobody the account before it', async () => {
+    await storeSession();
+    await persistMobileSessionTokens({ accessToken: jwt(3600, 'of Bob'), refreshToken: 'of Bob' });
+    fillUp();
+    const { session } = testSession({ catalogue: subscriptionCache });
+    start(session);
+    await settle(20_000);
+    expect(session.getValue()).toMatchObject({ isAuthenticated: false, user: null });
+  });
+
   test('offline, the account comes from the device', async () => {
     await storeSession();
     simulated.setNetwork('none');
@@ -599,6 +624,33 @@ describe('start', () => {
       initialSubscriptionSyncPending: false,
     });
     expect(api.getUser).not.toHaveBeenCalled();
+  });
+
+  test.each([
+    [
+      'a guest whom the service answers',
+      { '@corvath:guest_mode': 'true', '@corvath:user_role': 'guest' },
+      true,
+    ],
+    ['an owner whom the service doesn’t answer', {}, false],
+  ])('a phone without free space keeps %s', async (_who, stored, isAnswered) => {
+    await storeSession(stored);
+    await storage.setAuthToken(jwt(-60));
+    const renewed = me({ subscription: subscription({ id: 'renewed' }) });
+    fillUp();
+    const { session, api } = testSession();
+    if (isAnswered) api.getMobileMe.mockResolvedValue(renewed);
+    start(session);
+    await settle(20_000);
+    expect(session.getValue()).toMatchObject({
+      isAuthenticated: true,
+      user: ANN,
+      subscription: { id: isAnswered ? 'renewed' : '7' },
+    });
+    expect(await isVpnSessionAllowed()).toBe(true);
+    // The next account doesn't inherit the access.
+    storage.invalidateSession();
+    expect(await isVpnSessionAllowed()).toBe(false);
   });
 
   test('offline without a snapshot, placeholders are shown but never stored', async () => {

@@ -26,7 +26,9 @@ export function isTokenExpired(token: string): boolean {
   return expiresAt === null || expiresAt < Date.now();
 }
 
+/** Whether the device can still speak for whoever was signed in here, be it after a renewal. */
 export async function hasUsableToken(): Promise<boolean> {
   const token = await storage.getAuthToken();
-  return token !== null && !isTokenExpired(token);
+  if (token === null) return false;
+  return !isTokenExpired(token) || Boolean(await storage.getRefreshToken());
 }

@@ -1,6 +1,6 @@
 import { VPN_ROUTE_DIAGNOSTICS } from '@/servers/protocols';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
-import { VPN_ACCESS_VALID_UNTIL_KEY } from '@/core/subscription';
+import { readVpnAccessRecord } from '@/core/subscription';
 import { withTimeout } from '@/tools/withTimeout';
 import { i18n } from '@/i18n/i18n';
 import { BackgroundSyncNativeModule } from '@/platform/backgroundSync';
@@ -81,8 +81,8 @@ function preparations(native: VPNModule): (() => unknown)[] {
 
 async function handOverAccessState(): Promise<void> {
   if (!BackgroundSyncNativeModule?.setVpnAccessState) return;
-  const stored = Number(await storage.getString(VPN_ACCESS_VALID_UNTIL_KEY));
-  const until = Number.isFinite(stored) ? stored : 0;
+  const recorded = Number((await readVpnAccessRecord()).validUntil);
+  const until = Number.isFinite(recorded) ? recorded : 0;
   const allowed = until > Date.now();
   await BackgroundSyncNativeModule.setVpnAccessState(
     allowed,

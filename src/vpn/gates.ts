@@ -1,7 +1,7 @@
 import { createEmitter } from '@/tools/emitter';
 import { singleFlight } from '@/tools/singleFlight';
 import { storage } from '@/core/storage';
-import { VPN_ACCESS_VALID_UNTIL_KEY, VPN_SUBSCRIPTION_ACCESS_KEY } from '@/core/subscription';
+import { readVpnAccessRecord } from '@/core/subscription';
 import { withTimeout } from '@/tools/withTimeout';
 import { VPNNativeModule } from './nativeBridge';
 
@@ -18,10 +18,7 @@ export async function readVpnAccess(): Promise<VpnAccess> {
   const isSameSession = storage.sameSession();
   try {
     if (!(await storage.getAuthToken())) return 'refused';
-    const [access, validUntil] = await Promise.all([
-      storage.getString(VPN_SUBSCRIPTION_ACCESS_KEY),
-      storage.getString(VPN_ACCESS_VALID_UNTIL_KEY),
-    ]);
+    const { access, validUntil } = await readVpnAccessRecord();
     const end = Number(validUntil);
     if (!isSameSession() || !Number.isFinite(end)) return 'refused';
     const isOver = end <= Date.now();
