@@ -1,6 +1,5 @@
 import { getDeviceId } from '@/core/identity';
 import { storage } from '@/core/storage';
-import { keychain } from '@/platform/keychain';
 import { until } from '@/tools/testUntil';
 import * as time from '@/tools/withTimeout';
 
@@ -203,6 +202,7 @@ describe('an answer of 401', () => {
       expiring({ body: { data: { accessToken: 'new', refreshToken: 'r2' } } }),
     );
     let signIn: Promise<unknown> | undefined;
+    const keychain = simulated.keychain.api;
     jest.spyOn(keychain, 'setGenericPassword').mockImplementationOnce(async (...write) => {
       signIn = persistMobileSessionTokens({ accessToken: 'of Bob', refreshToken: 'r of Bob' });
       await until(async () => (await storage.getAuthToken()) === 'of Bob');

@@ -65,6 +65,8 @@ export const ACCOUNT_KEYS = {
   identityPending: '@corvath:identity_pending',
   /** New tokens are stored while the account before them isn't wiped yet. */
   unfinishedSignIn: '@corvath:unfinished_sign_in',
+  /** The user has logged out, and the tokens are still there. */
+  unfinishedLogout: '@corvath:unfinished_logout',
   telegramAuthMode: '@corvath:telegram_auth_mode',
   signInRequestedAt: '@corvath:sign_in_requested_at',
   trialStart: '@corvath:trial_start',

@@ -77,9 +77,15 @@ export function accountChange(session: Session): AccountChange {
     ]);
   }
 
+  /** For the next start, should the application be closed before the tokens are gone. */
+  async function noteLogout(change: Change): Promise<void> {
+    if (!change.isOvertaken()) await ignoring(() => writeFlag(APP_STORAGE_KEYS.unfinishedLogout, true));
+  }
+
   async function leave(change: Change): Promise<void> {
+    await noteLogout(change);
     services.analytics.trackNow('logout_started');
-    session.set({ isLoading: false, authHydrating: false });
+    session.set({ isLoading: false });
     try {
       await services.vpn.disconnect();
     } catch (error) {
@@ -94,6 +100,8 @@ export function accountChange(session: Session): AccountChange {
     await ignoring(services.unregisterPushOnLogout);
     if (change.isOvertaken()) return;
     await session.clearAccountData();
+    // That has removed the note too.
+    await noteLogout(change);
     if (change.isOvertaken()) return;
     // Still with the old token: the backend ends the session that it belongs to.
     await services.api.logoutCurrentSession();
@@ -253,6 +261,8 @@ export function accountChange(session: Session): AccountChange {
         }
       } finally {
         loggingOut = false;
+        // Not before: the sign-in screens could go on with the old tokens.
+        session.set({ authHydrating: false });
         reviveMountedQueries();
       }
     },

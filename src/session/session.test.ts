@@ -391,6 +391,36 @@ describe('logout', () => {
     expect(await storage.getString('@corvath:vpn_access_valid_until')).toBe('0');
   });
 
+  test('that the end of the application cut short is finished by the next start', async () => {
+    await storeSession();
+    const closed = testSession();
+    start(closed.session);
+    await settle();
+    closed.api.logoutCurrentSession.mockReturnValue(new Promise(() => undefined));
+    void closed.session.logout();
+    await settle(1000);
+    stop?.();
+
+    const token = await storage.getAuthToken();
+    const { session, api } = testSession();
+    let told: unknown;
+    api.logoutCurrentSession.mockImplementation(async () => {
+      told = await storage.getAuthToken();
+      // Nothing can be pressed that would go on with the old tokens.
+      expect(session.getValue()).toMatchObject({ isAuthenticated: false, authHydrating: true });
+    });
+    start(session);
+    await settle(5000);
+    expect(token && told).toBe(token);
+    expect(session.getValue()).toMatchObject({
+      isAuthenticated: false,
+      authHydrating: false,
+      initialSubscriptionSyncPending: false,
+    });
+    expect(await storage.getAuthToken()).toBeNull();
+    expect(simulated.keyValue.entries.has('@corvath:unfinished_logout')).toBe(false);
+  });
+
   test('reaches the signed-out state when a store fails on the way', async () => {
     await storeSession();
     const { session, services, events } = testSession();
