@@ -1,7 +1,7 @@
 import { getDeviceId } from '@/core/identity';
 import { storage } from '@/core/storage';
 import { until } from '@/tools/testUntil';
-import * as time from '@/tools/withTimeout';
+import * as time from '@/platform/appState/inTime';
 
 import { persistMobileSessionTokens } from './accountRecords';
 import { resultOf } from './endpoints/envelope';
@@ -239,7 +239,7 @@ test('answers that arrive after the session changed are dropped, and bound reque
 
 test('a GET is repeated once after a server fault, on the same origin; a POST is not', async () => {
   const { first, second, client } = await backends(() => ({ status: 503, body: '<h1>down</h1>' }));
-  const pause = jest.spyOn(time, 'delay').mockImplementation(async () => {
+  const pause = jest.spyOn(time, 'pause').mockImplementation(async () => {
     await statusOf(client.post('/b/'));
   });
   expect(await resultOf(client.get('/a/'))).toEqual({

@@ -1,7 +1,7 @@
 import { API_BASE_URL, API_FALLBACK_URL } from '@/core/config';
 import { getDeviceId } from '@/core/identity';
 import { storage } from '@/core/storage';
-import { delay } from '@/tools/withTimeout';
+import { pause } from '@/platform/appState/inTime';
 
 import {
   exchange,
@@ -247,7 +247,7 @@ export class Transport {
     } else if (!isServerFault(statusOf(failure))) {
       throw failure;
     }
-    await delay(GET_RETRY_DELAY_MS);
+    await pause(GET_RETRY_DELAY_MS);
     return this.resend(request, { _retryOnce: true });
   }
 

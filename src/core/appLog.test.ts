@@ -1,4 +1,6 @@
+import { appState } from '@/platform/appState/index.web';
 import { simulated } from '@/platform/testing';
+import { installPhoneTimers } from '@/platform/testTimers';
 
 const SEGMENT = '@corvath:applog_seg_v1:';
 const INDEX = '@corvath:applog_index_v1';
@@ -7,6 +9,7 @@ const { entries, controls } = simulated.keyValue;
 /** A new process over what the store holds. */
 function restart(): typeof import('./appLog') {
   jest.resetModules();
+  jest.doMock('@/platform/appState', () => ({ appState }));
   jest.doMock('@/platform/keyValueStore', () => ({ keyValueStore: simulated.keyValue.api }));
   return jest.requireActual('./appLog');
 }
@@ -43,6 +46,18 @@ test.each([
   appLog.info('app', 'x');
   expect(await readAppLog(1000)).toContain(`.042${offset} INFO`);
   jest.restoreAllMocks();
+});
+
+test('the last lines before the application is left, and those after, do not wait for its return', async () => {
+  installPhoneTimers(Date.now());
+  const { appLog } = restart();
+  appLog.info('app', 'left');
+  simulated.world.appState.set('background');
+  await jest.advanceTimersByTimeAsync(0);
+  expect(messages(stored()[0]!)).toEqual(['left']);
+  appLog.info('vpn', 'dropped');
+  await jest.advanceTimersByTimeAsync(0);
+  expect(messages(stored()[0]!)).toEqual(['left', 'dropped']);
 });
 
 test('a burst goes out in one write 1500 ms after its first line, an error at once', async () => {

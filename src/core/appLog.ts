@@ -1,4 +1,5 @@
 import { APP_STORAGE_KEYS } from './storageKeys';
+import { inTime } from '@/platform/appState/inTime';
 import { keyValueStore } from '@/platform/keyValueStore';
 import { scrubLogText, tailLines, utf8ByteLength } from './logRedaction';
 import { createSerialChain } from '@/tools/serialChain';
@@ -30,7 +31,7 @@ interface Ring {
 
 let pending: PendingLine[] = [];
 let ring: Ring | null = null;
-let timer: ReturnType<typeof setTimeout> | null = null;
+let callOffFlush: (() => void) | null = null;
 const inOrder = createSerialChain();
 
 /** The application's own log: redacted, timestamped lines that survive restarts. Never fails. */
@@ -47,15 +48,15 @@ function write(level: Level, tag: string, values: unknown[]): void {
     pending.push({ at: new Date(), level, tag, message });
     if (pending.length > MAX_PENDING_LINES) pending = pending.slice(-MAX_PENDING_LINES);
     if (level === 'error') void flushAppLog();
-    else timer ??= setTimeout(flushAppLog, FLUSH_DELAY_MS);
+    else callOffFlush ??= inTime(FLUSH_DELAY_MS, flushAppLog);
   } catch {
     // A value that can't even be turned into text costs its line, never its caller.
   }
 }
 
 export function flushAppLog(): Promise<void> {
-  if (timer) clearTimeout(timer);
-  timer = null;
+  callOffFlush?.();
+  callOffFlush = null;
   return inOrder(flush);
 }
 

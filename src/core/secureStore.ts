@@ -1,7 +1,7 @@
 import { APP_STORAGE_KEYS } from './storageKeys';
 import { keychain } from '@/platform/keychain';
+import { pause } from '@/platform/appState/inTime';
 import { keyValueStore } from '@/platform/keyValueStore';
-import { delay } from '@/tools/withTimeout';
 import { APPLICATION_ID } from './constants';
 
 const READ_PAUSES_MS = [50, 250];
@@ -24,11 +24,11 @@ export function createSecureValueStore(service: string, legacyKey?: string): Sec
 
 /** The text of a keychain entry. A busy keychain fails now and then: only one that goes on failing rejects. */
 export async function readSecret(service: string): Promise<string | null> {
-  for (const pause of READ_PAUSES_MS) {
+  for (const ms of READ_PAUSES_MS) {
     try {
       return await readOnce(service);
     } catch {
-      await delay(pause);
+      await pause(ms);
     }
   }
   return readOnce(service);

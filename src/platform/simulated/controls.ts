@@ -1,3 +1,5 @@
+import { deviceTimeout } from './deviceTimeout';
+
 /** What a test or a person can do to a stand-in: let its next call fail or wait, and see what it was asked. */
 export interface Controls {
   failNext(operation: string, error?: unknown): void;
@@ -32,7 +34,7 @@ export function controlled<T extends object>(target: T): Controlled<T> {
       const fail = failing?.length ? { error: failing.shift() } : null;
       if (ms === undefined && !fail) return (member as (...a: unknown[]) => unknown).apply(target, args);
       return (async () => {
-        if (ms !== undefined) await new Promise((resolve) => setTimeout(resolve, ms));
+        if (ms !== undefined) await new Promise<void>((resolve) => deviceTimeout(resolve, ms));
         if (fail) throw fail.error;
         return (member as (...a: unknown[]) => unknown).apply(target, args);
       })();

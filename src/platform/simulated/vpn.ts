@@ -1,5 +1,6 @@
 import { VPN_STATUS_EVENT, type VPNModule, type VPNStatusEvent } from '../vpnModule/types';
 import { controlled } from './controls';
+import { deviceTimeout } from './deviceTimeout';
 import { world } from './world';
 
 interface Settings {
@@ -82,7 +83,9 @@ function emit(event: VPNStatusEvent): void {
   world.nativeEvents.emit({ name: VPN_STATUS_EVENT, payload: event });
 }
 
-const wait = (ms: number) => (ms > 0 ? new Promise((resolve) => setTimeout(resolve, ms)) : Promise.resolve());
+const wait = async (ms: number) => {
+  if (ms > 0) await new Promise<void>((resolve) => deviceTimeout(resolve, ms));
+};
 const seconds = () => Math.floor(Date.now() / 1000);
 
 /** The same host always has the same ping, between 18 and 180 ms. */
@@ -247,7 +250,7 @@ export const simulatedVpn = {
     const { uri } = state();
     if (!uri) return;
     stop({ disconnectCause: 'system', reconnectManagedBySystem: true });
-    restoration = setTimeout(() => start(uri, startedBy), afterMs);
+    restoration = deviceTimeout(() => start(uri, startedBy), afterMs);
   },
   /** Somebody else starts the tunnel: the system's settings, a widget. */
   startFromOutside(uri: string): void {
