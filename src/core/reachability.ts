@@ -22,6 +22,31 @@ export async function fetchIsOnline(limitMs = CHECK_LIMIT_MS): Promise<boolean> 
   }
 }
 
+/** Calls once there is a network, at once where there is one already. The result calls it off. */
+export function whenOnline(work: () => void): () => void {
+  let isOver = false;
+  let unsubscribe = () => {};
+  const end = () => {
+    isOver = true;
+    unsubscribe();
+  };
+  const finish = () => {
+    if (isOver) return;
+    end();
+    work();
+  };
+  void fetchIsOnline().then((online) => {
+    if (online) return finish();
+    if (isOver) return;
+    unsubscribe = networkState.subscribe((state) => {
+      if (canAttemptNetworkRequest(state)) finish();
+    });
+    // The network may have come back with the very first answer.
+    if (isOver) unsubscribe();
+  });
+  return end;
+}
+
 /** Tells `onChange` when the device goes offline for longer than a moment, and at once when it is back. */
 export function watchOnline(onChange: (online: boolean) => void): () => void {
   let stopped = false;
@@ -38,8 +63,15 @@ export function watchOnline(onChange: (online: boolean) => void): () => void {
     }
   }
 
-  const unsubscribe = networkState.subscribe((state) => apply(canAttemptNetworkRequest(state)));
-  void fetchIsOnline().then(apply);
+  let isTold = false;
+  const unsubscribe = networkState.subscribe((state) => {
+    isTold = true;
+    apply(canAttemptNetworkRequest(state));
+  });
+  void fetchIsOnline().then((online) => {
+    // What the system has reported since is newer.
+    if (!isTold) apply(online);
+  });
   return () => {
     stopped = true;
     if (falling) clearTimeout(falling);

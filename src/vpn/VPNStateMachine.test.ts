@@ -5,7 +5,9 @@ import type { Location } from '@/core/records';
 import { storage } from '@/core/storage';
 import { allowVpn } from '@/core/testing';
 import { VPN_ACCESS_VALID_UNTIL_KEY, VPN_SUBSCRIPTION_ACCESS_KEY } from '@/core/subscription';
+import { deviceTimeout } from '@/platform/simulated/deviceTimeout';
 import { simulated } from '@/platform/testing';
+import { installPhoneTimers } from '@/platform/testTimers';
 import { subscribeVpnStatus } from '@/platform/vpnModule';
 import { DefaultVPNConnector } from './connector';
 import { setDeviceSlotBlocked, setSlotChecker } from './deviceSlot';
@@ -14,7 +16,7 @@ import { DEFAULT_RETRY_CONFIG, timeoutsForPlatform } from './rules';
 import { VPNError, type VPNSnapshot } from './types';
 import { VPNStateMachine } from './VPNStateMachine';
 
-const { vpn } = simulated;
+const { vpn, world } = simulated;
 const NOW = new Date('2026-03-01T12:00:00Z').getTime();
 
 function place(id: string, countryCode: string): Location {
@@ -70,7 +72,7 @@ async function connected(location: Location = berlin): Promise<void> {
 const pastEcho = () => pass(9000);
 
 beforeEach(async () => {
-  jest.useFakeTimers({ now: NOW });
+  installPhoneTimers(NOW);
   vpn.grant({ permission: true, dataConsent: true });
   await allowVpn();
   jest.spyOn(subscriptionCache, 'getLocationsCachedSync').mockReturnValue(catalogue);
@@ -446,6 +448,84 @@ describe('a tunnel that drops', () => {
       reconnectScheduledAt: null,
       context: { error: { code: 'ACCESS_NOT_ACTIVE', retryable: false } },
     });
+  });
+});
+
+describe('a tunnel that drops while another application is in front', () => {
+  const leave = () => world.appState.set('background');
+  const failures = () => fetchConfig.mock.calls.length;
+
+  beforeEach(async () => {
+    await connected();
+    await pastEcho();
+    fetchConfig.mockClear();
+    leave();
+  });
+
+  it('comes back at once', async () => {
+    vpn.drop('serverFailure');
+    await pass();
+    expect(state()).toBe('connected');
+  });
+
+  it('comes back with the network', async () => {
+    simulated.setNetwork('none');
+    vpn.drop('unknown');
+    await pass(600_000);
+    expect(nativeCalls('connect')).toBe(1);
+    simulated.setNetwork('cellular');
+    await pass();
+    expect(state()).toBe('connected');
+  });
+
+  it('comes back as soon as the application is left during a wait', async () => {
+    world.appState.set('active');
+    vpn.drop('serverFailure');
+    await pass(500);
+    expect(state()).toBe('idle');
+    leave();
+    await pass();
+    expect(state()).toBe('connected');
+  });
+
+  it('is tried three times, then only when the network changes, and never because a try changed it', async () => {
+    fetchConfig.mockImplementation(async () => {
+      // What the system tells of a tunnel that came up and went down again.
+      deviceTimeout(() => simulated.setNetwork('vpn'), 100);
+      deviceTimeout(() => simulated.setNetwork('wifi'), 400);
+      throw new Error('no answer');
+    });
+    vpn.drop('serverFailure');
+    await pass(3_600_000);
+    expect(failures()).toBe(3);
+    expect(machine.getSnapshot().reconnectScheduledAt).not.toBeNull();
+
+    simulated.setNetwork('cellular');
+    await pass(3_600_000);
+    expect(failures()).toBe(4);
+
+    fetchConfig.mockResolvedValue(uriOf(berlin));
+    simulated.setNetwork('wifi');
+    await pass();
+    expect(state()).toBe('connected');
+  });
+
+  it('does not go up and down without end on a server that lets it drop', async () => {
+    machine.subscribe((snapshot) => {
+      if (snapshot.state === 'connected') deviceTimeout(() => vpn.drop('serverFailure'), 100);
+    });
+    await pass(3_600_000);
+    expect(failures()).toBe(3);
+  });
+
+  it('is tried anew when the user returns', async () => {
+    fetchConfig.mockRejectedValue(new Error('no answer'));
+    vpn.drop('serverFailure');
+    await pass(60_000);
+    world.appState.set('active');
+    await pass(2000 + 4000 + 8000);
+    expect(failures()).toBe(3 + 1 + 3);
+    expect(machine.getSnapshot()).toMatchObject({ state: 'error', reconnectScheduledAt: null });
   });
 });
 

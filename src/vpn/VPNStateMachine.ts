@@ -6,10 +6,12 @@ import { appLog } from '@/core/appLog';
 import { emitDiagnosticsEvent } from '@/core/diagnosticsBus';
 import { trackVpnConnectedPushEvent } from '@/api/pushEvents';
 import type { Location, VlessUriMap } from '@/core/records';
-import { fetchIsOnline } from '@/core/reachability';
+import { whenOnline } from '@/core/reachability';
 import { storage } from '@/core/storage';
 import { isWithinLast } from '@/tools/dates';
 import { withTimeout } from '@/tools/withTimeout';
+import { appState } from '@/platform/appState';
+import { inTime, pause } from '@/platform/appState/inTime';
 import type { NativeTunnelStatus, VPNStatusEvent } from '@/platform/vpnModule';
 import { resolveConnectFailureMessage } from './connector';
 import { isDeviceSlotBlocked, isSlotStillMissing } from './deviceSlot';
@@ -22,6 +24,7 @@ import {
   vpnError,
 } from './errors';
 import { confirmVpnAccess, readVpnAccess, requestAndroidVpnConsent } from './gates';
+import { HiddenTries } from './hiddenTries';
 import { chooseLocation, pickSameCountryFallback, resolveLocationForUri } from './locations';
 import { isVPNModuleAvailable, readTunnelStatus } from './nativeBridge';
 import { refreshPresencePulse } from './presencePulse';
@@ -53,9 +56,13 @@ type NativeStatusDetails = Omit<VPNStatusEvent, 'isConnected'>;
 
 const STATS_PERIOD_MS = 1000;
 const HEARTBEAT_PERIOD_MS = 60_000;
-const NETWORK_CHECK_PERIOD_MS = 1000;
 /** One reading may fall into a move to another server. */
 const LOST_AFTER_READINGS = 2;
+const LOST_AFTER_SILENT_READINGS = 5;
+const FAILOVER_POOL_LIMIT_MS = 5000;
+const ASK_AGAIN_AFTER_MS = 500;
+/** A tunnel that was up for so long has held. */
+const HELD_AFTER_S = 60;
 /** Ticks that changed nothing but the byte counters are told every third time. */
 const STATS_EMIT_EVERY = 3;
 
@@ -89,10 +96,13 @@ export class VPNStateMachine {
   private _isTunnelKnown = !isVPNModuleAvailable();
   /** How often in a row the tunnel was read as gone while the machine took it for running. */
   private _readingsWithoutTunnel = 0;
+  /** How often in a row the native side gave no answer; null as long as it has never given one. */
+  private _silentReadings: number | null = null;
   /** The user wants to be connected; only then does the machine reconnect. */
   private _shouldStayConnected = false;
-  private _autoReconnectTimer: Timer | null = null;
+  private _callOffReconnect: (() => void) | null = null;
   private _autoReconnectAttempts = 0;
+  private readonly _hiddenTries = new HiddenTries();
   private _nativeReconnectManagedBySystem = false;
   /** The native side is bringing a lost tunnel back, which only a stop or a new tunnel ends. */
   private _isNativeComingBack = false;
@@ -103,7 +113,7 @@ export class VPNStateMachine {
   private _nativeEventSeq = 0;
   private _lastOwnNativeDisconnectAt = 0;
   private _autoReconnectAt: number | null = null;
-  private _retryWait: { at: number; resolve: () => void; timer: Timer } | null = null;
+  private _retryWait: { at: number; end: () => void } | null = null;
   /** Locations whose server let no traffic through; a fallback skips them. */
   private readonly _controlTrafficFailedIds = new Set<string>();
   private _statsTickInFlight = false;
@@ -278,7 +288,12 @@ export class VPNStateMachine {
 
   private _waitForRetry(ms: number): Promise<void> {
     return new Promise((resolve) => {
-      this._retryWait = { at: Date.now() + ms, resolve, timer: setTimeout(resolve, ms) };
+      const callOff = inTime(ms, resolve);
+      const end = () => {
+        callOff();
+        resolve();
+      };
+      this._retryWait = { at: Date.now() + ms, end };
       this._emit();
     });
   }
@@ -300,8 +315,7 @@ export class VPNStateMachine {
     const wait = this._retryWait;
     if (!wait) return;
     this._retryWait = null;
-    clearTimeout(wait.timer);
-    wait.resolve();
+    wait.end();
     this._emit();
   }
 
@@ -611,8 +625,11 @@ export class VPNStateMachine {
     engineId: string,
     signal: AbortSignal,
   ): Promise<boolean> {
-    // Only for later: the engine's own move to another server.
-    if (isVPNModuleAvailable()) await settled(subscriptionCache.syncNativeFailoverPool(location));
+    if (isVPNModuleAvailable()) {
+      // Only for later: the engine's own move to another server. A store that is stuck must not keep this one back.
+      const isHandedOver = settled(subscriptionCache.syncNativeFailoverPool(location));
+      await Promise.race([isHandedOver, pause(FAILOVER_POOL_LIMIT_MS)]);
+    }
     if (signal.aborted) throw cancelledError();
     const ms = this.timeouts.connectMs;
     return withTimeout<boolean>(this.connector.connect(uri, engineId, signal), ms, () =>
@@ -699,13 +716,18 @@ export class VPNStateMachine {
     this._startStatsTimer();
   }
 
-  /** The connector never admits a failed stop, so the tunnel is asked whether it still runs. */
+  /** A stop that was answered may have failed all the same, so the tunnel is asked whether it still runs. */
   private async _stopNativeTunnel(): Promise<{ error: VPNError | null; isUp: boolean }> {
     const failure = () => vpnError('DISCONNECTION_FAILED', 'disconnectionTimeout');
     this._markOwnNativeDisconnect();
     try {
-      await withTimeout(this.connector.disconnect(), this.timeouts.disconnectMs, failure);
-      const isUp = (await readTunnelStatus())?.isConnected === true;
+      const isStopped = await withTimeout(this.connector.disconnect(), this.timeouts.disconnectMs, failure);
+      let status = await readTunnelStatus();
+      for (let more = 2; !isStopped && !status && more > 0; more--) {
+        await pause(ASK_AGAIN_AFTER_MS);
+        status = await readTunnelStatus();
+      }
+      const isUp = status?.isConnected === true;
       return { error: isUp ? failure() : null, isUp };
     } catch (raised) {
       const status = await readTunnelStatus();
@@ -731,7 +753,8 @@ export class VPNStateMachine {
     if (error?.retryable === false || !this._in('idle', 'error')) return;
 
     const { maxAttempts } = this.retryConfig;
-    if (this._autoReconnectAttempts >= maxAttempts) {
+    const isInFront = appState.current() === 'active';
+    if (isInFront && this._autoReconnectAttempts >= maxAttempts) {
       appLog.warn('vpn', `reconnect exhausted after ${this._autoReconnectAttempts} attempts`);
       this._endIntent();
       if (this._state !== 'error') {
@@ -744,37 +767,42 @@ export class VPNStateMachine {
     const target =
       (elsewhere && pickSameCountryFallback(location, this._controlTrafficFailedIds)) || location;
     this._clearAutoReconnectTimer();
-    this._autoReconnectAttempts += 1;
-    const attempt = this._autoReconnectAttempts;
-    const ms = retryDelayMs(this.retryConfig, attempt);
-    appLog.info(
-      'vpn',
-      `reconnect scheduled attempt=${attempt}/${maxAttempts} in=${ms}ms target=${target?.id ?? 'auto'}`,
-    );
-    this._autoReconnectAt = Date.now() + ms;
-    this._reconnectAfter(ms, target);
+    const reconnect = () => void this._reconnect(target);
+    if (isInFront) {
+      this._hiddenTries.forget();
+      this._autoReconnectAttempts += 1;
+      const attempt = this._autoReconnectAttempts;
+      const ms = retryDelayMs(this.retryConfig, attempt);
+      appLog.info(
+        'vpn',
+        `reconnect scheduled attempt=${attempt}/${maxAttempts} in=${ms}ms target=${target?.id ?? 'auto'}`,
+      );
+      this._autoReconnectAt = Date.now() + ms;
+      this._callOffReconnect = inTime(ms, () => {
+        // Without a network every try would fail, so that the next one waits for it.
+        this._callOffReconnect = whenOnline(reconnect);
+      });
+    } else {
+      appLog.info('vpn', `reconnect out of sight target=${target?.id ?? 'auto'}`);
+      // Who comes back sees the usual tries.
+      this._autoReconnectAttempts = 0;
+      this._autoReconnectAt = Date.now();
+      this._callOffReconnect = this._hiddenTries.next(reconnect);
+    }
     this._emit();
   }
 
-  /** Without a network every try would fail, so that the next one waits for it. */
-  private _reconnectAfter(ms: number, location: Location | null): void {
-    const timer = setTimeout(async () => {
-      const isOnline = await fetchIsOnline();
-      if (this._autoReconnectTimer !== timer) return;
-      if (isOnline) this._reconnect(location);
-      else this._reconnectAfter(NETWORK_CHECK_PERIOD_MS, location);
-    }, ms);
-    this._autoReconnectTimer = timer;
-  }
-
-  private _reconnect(location: Location | null): void {
-    if (!this._shouldStayConnected) return;
-    this.connect(location).catch(() => this._scheduleAutoReconnect(location));
+  private async _reconnect(location: Location | null): Promise<void> {
+    const version = this.connectionIntentVersion;
+    // The try that failed may still wind up, and a new one would only join it.
+    if (this._connectCall) await settled(this._connectCall);
+    if (!this._shouldStayConnected || this.connectionIntentVersion !== version) return;
+    await this.connect(location).catch(() => this._scheduleAutoReconnect(location));
   }
 
   private _clearAutoReconnectTimer(): void {
-    if (this._autoReconnectTimer) clearTimeout(this._autoReconnectTimer);
-    this._autoReconnectTimer = null;
+    this._callOffReconnect?.();
+    this._callOffReconnect = null;
     if (this._autoReconnectAt === null) return;
     this._autoReconnectAt = null;
     this._emit();
@@ -786,11 +814,13 @@ export class VPNStateMachine {
     this._clearAutoReconnectTimer();
     this._cancelPendingRetry();
     this._autoReconnectAttempts = 0;
+    this._hiddenTries.forget();
   }
 
   private _startStatsTimer(): void {
     this._stopStatsTimer();
     this._readingsWithoutTunnel = 0;
+    this._silentReadings &&= 0;
     this._statsTimer = setInterval(() => ignoreFailure(this._statsTick()), STATS_PERIOD_MS);
   }
 
@@ -801,7 +831,9 @@ export class VPNStateMachine {
     this._statsTickInFlight = true;
     const read = await this.connector.getStats().catch(() => null);
     this._statsTickInFlight = false;
-    if (!read || !this._in('connected')) return;
+    if (!this._in('connected')) return;
+    if (!read) return this._noteSilence();
+    this._silentReadings = 0;
     this._readingsWithoutTunnel = read.isConnected ? 0 : this._readingsWithoutTunnel + 1;
     if (this._readingsWithoutTunnel >= LOST_AFTER_READINGS) return this._onTunnelDropped('unknown');
     if (!read.isConnected) return;
@@ -819,6 +851,15 @@ export class VPNStateMachine {
       this._statsEmitStride += 1;
       if (this._statsEmitStride % STATS_EMIT_EVERY === 0) this._emit();
     }
+  }
+
+  /** A module that never tells its state may run a good tunnel. One that falls silent has died, and the tunnel with it. */
+  private _noteSilence(): void {
+    if (this._silentReadings === null) return;
+    this._silentReadings += 1;
+    if (this._silentReadings < LOST_AFTER_SILENT_READINGS) return;
+    this._silentReadings = null;
+    this._onTunnelDropped('unknown');
   }
 
   private _stopStatsTimer(): void {
@@ -888,6 +929,7 @@ export class VPNStateMachine {
   /** A move that the rules forbid does nothing; several flows rely on that. */
   private _transition(target: VPNState, patch: Partial<VPNContext> = {}): void {
     const previous = this._state;
+    const { connectedAt } = this._context;
     if (!this._canTransitionTo(target)) {
       if (previous !== 'error' || target !== 'error') return;
       this._context = { ...this._context, ...patch };
@@ -911,6 +953,7 @@ export class VPNStateMachine {
       ignoreFailure(refreshPresencePulse());
       if (previous !== 'disconnecting') ignoreFailure(trackVpnConnectedPushEvent());
     } else if (previous === 'connected') {
+      if (connectedAt && secondsSince(connectedAt) >= HELD_AFTER_S) this._hiddenTries.forget();
       this._stopActivityHeartbeat();
       this._touchCurrentDeviceActivity('disconnected', { force: true });
     }

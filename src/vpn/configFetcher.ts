@@ -14,7 +14,7 @@ import { VPNError, type ConfigFetcher } from './types';
 import { validateVlessUriShape } from '@/servers/vlessConfig';
 import type { ApiResult } from '@/api/result';
 import { isWithinLast } from '@/tools/dates';
-import { withTimeout } from '@/tools/withTimeout';
+import { pause } from '@/platform/appState/inTime';
 
 const KNOWN_SERVER_LIMIT_MS = 4000;
 const REGISTRATION_PERIOD_MS = 60_000;
@@ -77,7 +77,7 @@ async function registerWithin(limitMs: number, signal: AbortSignal): Promise<voi
     () => 'done' as const,
     (error: unknown) => (error instanceof Unanswered ? ('unanswered' as const) : Promise.reject(error)),
   );
-  isRegistrationDue = (await withTimeout(registration, limitMs, () => 'unanswered' as const)) !== 'done';
+  isRegistrationDue = (await Promise.race([registration, pause(limitMs)])) !== 'done';
 }
 
 /** To be called while a tunnel is up, as often as one likes. */

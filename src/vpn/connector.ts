@@ -34,7 +34,7 @@ export class DefaultVPNConnector implements VPNConnector {
     try {
       return Boolean(await VPNNativeModule.disconnect());
     } catch {
-      return true;
+      return false;
     }
   }
 

@@ -3,7 +3,7 @@ import { flushPushEvents, trackNetworkSwitchedToLtePushEvent } from '@/api/pushE
 import { fetchIsOnline } from '@/core/reachability';
 import type { Location } from '@/core/records';
 import { storage } from '@/core/storage';
-import { delay } from '@/tools/withTimeout';
+import { pause } from '@/platform/appState/inTime';
 
 interface Move {
   isReachable: boolean;
@@ -32,7 +32,7 @@ async function deliver(payload: Record<string, unknown>): Promise<void> {
   const isSameSession = storage.sameSession();
   let isQueued = false;
   for (const ms of WAITS_MS) {
-    await delay(ms);
+    await pause(ms);
     const isOnline = await fetchIsOnline();
     if (!isSameSession()) return;
     if (!isOnline) continue;

@@ -85,6 +85,42 @@ it('moves the running tunnel to a cellular server and back', async () => {
   ]);
 });
 
+describe('while another application is in front', () => {
+  beforeEach(async () => {
+    await watchFrom(berlin);
+    await pass(9000);
+    simulated.world.appState.set('background');
+  });
+
+  it('moves the tunnel at once', async () => {
+    setNetwork('cellular');
+    await pass(10);
+    expect(usedLocation()).toBe('mobile');
+    setNetwork('wifi');
+    await pass(10);
+    expect(usedLocation()).toBe('berlin');
+  });
+
+  it('follows a change that comes during a long move', async () => {
+    vpn.controls.delayNext('switchServer', 5000);
+    setNetwork('cellular');
+    await pass(1000);
+    setNetwork('wifi');
+    await pass(10_000);
+    expect(usedLocation()).toBe('berlin');
+  });
+
+  it('moves a tunnel that dropped with the old network as soon as it is back', async () => {
+    vpn.controls.delayNext('connect', 3000);
+    setNetwork('none');
+    vpn.drop('serverFailure');
+    setNetwork('cellular');
+    await pass(5000);
+    expect(usedLocation()).toBe('mobile');
+    expect(vpn.connectedUri()).toBe(uriOf(mobile));
+  });
+});
+
 it('leaves a tunnel alone that was up on cellular at the start', async () => {
   setNetwork('cellular');
   await watchFrom(berlin);

@@ -1,9 +1,11 @@
 import { trackNow } from '@/core/analyticsPort';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { appState } from '@/platform/appState';
+import { inTime } from '@/platform/appState/inTime';
 import { onReturn } from '@/platform/appState/onReturn';
 import { networkState } from '@/platform/network';
 import { moveToCellular, recordDecision, returnToWifi, type Transition } from './networkMoves';
+import { vpnMachine } from './vpnMachine';
 
 const POLL_PERIOD_MS = 10_000;
 const CHECK_DELAY_MS = 1200;
@@ -21,13 +23,17 @@ export interface TransportSnapshot {
  * returns. The result ends that.
  */
 export function registerNetworkSwitchWatcher(): () => void {
-  let timer: ReturnType<typeof setTimeout> | undefined;
+  let callOff = () => {};
   let last: TransportSnapshot | null = null;
   /** A change that the tunnel hasn't followed yet. */
   let pending: (Transition & { isCellular: boolean; attempts: number }) | null = null;
   let isChecking = false;
+  let isNewsMissed = false;
+  let isRemoved = false;
+  let wasConnected = false;
 
   async function check(): Promise<void> {
+    isNewsMissed = isChecking;
     if (isChecking) return;
     isChecking = true;
     try {
@@ -35,6 +41,8 @@ export function registerNetworkSwitchWatcher(): () => void {
     } finally {
       isChecking = false;
     }
+    // Out of sight no poll finds what changed during a long move.
+    if (isNewsMissed && (await readTransport()).isCellular !== last?.isCellular) schedule(CHECK_DELAY_MS);
   }
 
   async function follow(current: TransportSnapshot): Promise<void> {
@@ -70,19 +78,27 @@ export function registerNetworkSwitchWatcher(): () => void {
   }
 
   const schedule = (ms: number) => {
-    clearTimeout(timer);
-    timer = setTimeout(() => void check(), ms);
+    if (isRemoved) return;
+    callOff();
+    callOff = inTime(ms, () => void check());
   };
   const removers = [
     networkState.subscribe(() => schedule(CHECK_DELAY_MS)),
     onReturn(() => schedule(FOREGROUND_CHECK_DELAY_MS)),
+    vpnMachine.subscribe(({ state }) => {
+      const isConnected = state === 'connected';
+      // The tunnel that should have followed may have been down just then.
+      if (pending && isConnected && !wasConnected) schedule(CHECK_DELAY_MS);
+      wasConnected = isConnected;
+    }),
   ];
   const poll = setInterval(() => {
     if (appState.current() === 'active') schedule(CHECK_DELAY_MS);
   }, POLL_PERIOD_MS);
   schedule(0);
   return () => {
-    clearTimeout(timer);
+    isRemoved = true;
+    callOff();
     clearInterval(poll);
     for (const remove of removers) remove();
   };

@@ -4,6 +4,7 @@ import type { Location } from '@/core/records';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { allowVpn, place } from '@/core/testing';
 import { simulated } from '@/platform/testing';
+import { installPhoneTimers } from '@/platform/testTimers';
 import { subscribeVpnStatus } from '@/platform/vpnModule';
 import { vpnMachine } from './vpnMachine';
 
@@ -19,7 +20,7 @@ export const uriOf = (location: Location) =>
 
 /** A signed-in owner on a device that may connect to these locations; the machine follows the native tunnel. */
 export async function prepareConnection(locations: Location[]): Promise<void> {
-  jest.useFakeTimers({ now: NOW });
+  installPhoneTimers(NOW);
   simulated.vpn.grant({ permission: true, dataConsent: true });
   await allowVpn();
   // Before the backend's id, which otherwise passes for it.

@@ -97,7 +97,7 @@ export interface ConfigFetcher {
 export interface VPNConnector {
   /** True when the tunnel is up. Stops the attempt when the signal fires. */
   connect(uri: string, engineId: string, signal: AbortSignal): Promise<boolean>;
-  /** Never raises. */
+  /** False when that failed. Never raises. */
   disconnect(): Promise<boolean>;
   getStats(): Promise<TunnelReading | null>;
 }

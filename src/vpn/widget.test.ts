@@ -106,8 +106,13 @@ describe('in step with the connection', () => {
     await pass(300);
     const before = updates();
     await done(vpnMachine.connect(berlin));
+    await pass(300);
+    const { calls } = simulated.keyValue.controls;
+    calls.length = 0;
     await pass(10_000);
     expect(updates()).toBe(before + 1);
+    // Nor is anything read for it while nothing has changed.
+    expect(calls.filter(({ operation }) => operation === 'getItem')).toEqual([]);
 
     await storage.setString('@corvath:smart_location_mode', 'true');
     await i18n.changeLanguage('ru');
@@ -115,6 +120,19 @@ describe('in step with the connection', () => {
     expect(updates()).toBe(before + 2);
     expect(background.widget()).toMatchObject({ language: 'ru', locationId: 'auto', locationLabel: 'Авто' });
     await i18n.changeLanguage('en');
+  });
+
+  it('shows what becomes of the tunnel also while another application is in front', async () => {
+    await done(vpnMachine.connect(berlin));
+    await pass(9000);
+    simulated.world.appState.set('background');
+    simulated.setNetwork('none');
+    vpn.drop('unknown');
+    await pass(100);
+    expect(background.widget()).toMatchObject({ isConnected: false, sessionStartedAt: null });
+    simulated.setNetwork('wifi');
+    await pass(100);
+    expect(background.widget()).toMatchObject({ isConnected: true });
   });
 
   it('names the place of the next connect once the tunnel is gone', async () => {

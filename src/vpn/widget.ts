@@ -6,6 +6,7 @@ import { createSerialChain } from '@/tools/serialChain';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { withTimeout } from '@/tools/withTimeout';
 import { i18n } from '@/i18n/i18n';
+import { inTime } from '@/platform/appState/inTime';
 import { appearance } from '@/platform/appearance';
 import { WidgetBridgeNativeModule, type WidgetLocation, type WidgetSnapshot } from '@/platform/widgetBridge';
 import { openToAccount, storedLocations } from './locations';
@@ -78,7 +79,8 @@ export async function isAutomaticMode(): Promise<boolean> {
 
 /** Keeps the widget in step with the connection and the interface language; the result ends that. */
 export function installWidgetSnapshotSync(): () => void {
-  let timer: ReturnType<typeof setTimeout> | undefined;
+  let callOff = () => {};
+  let seen = '';
   let pushedKey: string | null = null;
   let newest = 0;
 
@@ -112,13 +114,19 @@ export function installWidgetSnapshotSync(): () => void {
   }
 
   const schedule = () => {
-    clearTimeout(timer);
-    timer = setTimeout(() => ignoreFailure(push()), PUSH_DELAY_MS);
+    callOff();
+    callOff = inTime(PUSH_DELAY_MS, () => ignoreFailure(push()));
   };
-  const unsubscribe = vpnMachine.subscribe(schedule);
+  const unsubscribe = vpnMachine.subscribe(({ state, context, isTunnelKnown }) => {
+    // The machine also tells of every second and every byte.
+    const shown = [isTunnelKnown, state, context.location?.id, context.connectedAt?.getTime()].join('|');
+    if (shown === seen) return;
+    seen = shown;
+    schedule();
+  });
   i18n.on('languageChanged', schedule);
   return () => {
-    clearTimeout(timer);
+    callOff();
     newest += 1;
     unsubscribe();
     i18n.off('languageChanged', schedule);

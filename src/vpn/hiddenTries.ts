@@ -1,0 +1,44 @@
+import { canAttemptNetworkRequest, whenOnline } from '@/core/reachability';
+import { onReturn } from '@/platform/appState/onReturn';
+import { networkState } from '@/platform/network';
+import { isWithinLast } from '@/tools/dates';
+
+const TRIES_AT_ONCE = 3;
+const FIRST_REST_MS = 1000;
+const MAX_REST_MS = 60_000;
+
+/**
+ * Says when to connect again while the application isn't in front, where no timer runs. The first tries follow at
+ * once, the later ones take a change of the network or the user's return. A try that fails changes the network too,
+ * so that each rests for longer than the one before: they must not feed themselves.
+ */
+export class HiddenTries {
+  private count = 0;
+
+  /** The tunnel has held, or the user has a say again. */
+  forget(): void {
+    this.count = 0;
+  }
+
+  /** The result calls it off. */
+  next(work: () => void): () => void {
+    this.count += 1;
+    if (this.count <= TRIES_AT_ONCE) return whenOnline(work);
+
+    const restMs = Math.min(FIRST_REST_MS * 2 ** (this.count - TRIES_AT_ONCE - 1), MAX_REST_MS);
+    const failedAt = Date.now();
+    const removers: (() => void)[] = [];
+    const callOff = () => removers.forEach((remove) => remove());
+    const start = () => {
+      callOff();
+      work();
+    };
+    removers.push(
+      networkState.subscribe((state) => {
+        if (canAttemptNetworkRequest(state) && !isWithinLast(restMs, failedAt)) start();
+      }),
+      onReturn(start),
+    );
+    return callOff;
+  }
+}
