@@ -2,6 +2,7 @@ import { APP_STORAGE_KEYS } from './storageKeys';
 import { keychain } from '@/platform/keychain';
 import { pause } from '@/platform/appState/inTime';
 import { keyValueStore } from '@/platform/keyValueStore';
+import { delay } from '@/tools/withTimeout';
 import { APPLICATION_ID } from './constants';
 
 const READ_PAUSES_MS = [50, 250];
