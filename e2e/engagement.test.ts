@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { latestAccount, turnSwitch } from '../backend/switches';
 import { until } from '../src/tools/testUntil';
 import { onDevice, setStage } from './device';
-import { openLink, openTab, press, readyPhone, shows, toggle } from './home';
+import { comeBack, openLink, openTab, press, readyPhone, shows, toggle } from './home';
 import { confirmEmail } from './joining';
 
 const stage = setStage();
@@ -108,7 +108,11 @@ test('who signs in meanwhile sees nothing that was meant for the account before'
   const { state } = stage.backend;
   const page = await readyPhone(stage);
   offer('home_card', 'For the guest');
-  await shows(page, 'For the guest');
+  // It waits until the user looks again.
+  await until(async () => {
+    await comeBack(page);
+    return page.getByText('For the guest').isVisible();
+  });
   let release = () => {};
   const answerAfter = new Promise<void>((resolve) => (release = resolve));
   turnSwitch(state, 'survey-on');

@@ -1,9 +1,9 @@
-import { useState, useSyncExternalStore } from 'react';
+import { useState } from 'react';
 import { BUILD_ENV } from '@/core/config';
 import { openExternal } from '@/core/openExternal';
 import { useNetworkStatus } from '@/core/reachability';
 import { useTranslation } from '@/i18n/useTranslation';
-import { navigateMainTab, rootNavigationRef } from '@/navigation/navigate';
+import { navigateMainTab } from '@/navigation/navigate';
 import { Pressable } from '@/platform/pressable';
 import { useAppConfigQuery } from '@/queries/appConfig';
 import { useServiceIncidentsQuery } from '@/queries/serviceIncidents';
@@ -14,17 +14,20 @@ import { isVersionBelow } from '@/updates/versions';
 import { isUpdateForced } from './ForceUpdateGate';
 import { PILL_COLORS, PillArea, pillStyle, PillText } from './PillArea';
 import { statusNotes, type StatusNote } from './statusNotes';
+import { useCurrentRoute } from './useCurrentRoute';
+import { useStillValue } from './useStillValue';
 
 /** Over every screen: an incident of the service, its message to all, or the hint at a newer version. */
 export function AppStatusBanner() {
   const { t } = useTranslation();
   const isOnline = useNetworkStatus();
   const route = useCurrentRoute();
-  const { data: config } = useAppConfigQuery();
+  const { data: latestConfig } = useAppConfigQuery();
+  const config = useStillValue(isOnline ? latestConfig : undefined);
   const asksForIncidents = useAuth().isAuthenticated && Boolean(config?.feature_flags?.mobile_incidents_v1);
   const { data: incidents } = useServiceIncidentsQuery({}, asksForIncidents);
   const [hasOpenFailed, setOpenFailed] = useState(false);
-  if (!isOnline || !config || isUpdateForced(config)) return null;
+  if (!config || (latestConfig && isUpdateForced(latestConfig))) return null;
 
   const updatesItself = apkUpdater.isSupported && config.distribution_channel !== 'store';
   const updateUrl = safeUpdateUrl(config.update_url, 'android');
@@ -66,21 +69,4 @@ export function AppStatusBanner() {
       ))}
     </PillArea>
   );
-}
-
-/** The screen in front; none while the navigator is still to come. */
-function useCurrentRoute(): string | undefined {
-  return useSyncExternalStore(followRoutes, readRoute, readRoute);
-}
-
-function followRoutes(changed: () => void): () => void {
-  const removers = [
-    rootNavigationRef.addListener('ready', changed),
-    rootNavigationRef.addListener('state', changed),
-  ];
-  return () => removers.forEach((remove) => remove());
-}
-
-function readRoute(): string | undefined {
-  return rootNavigationRef.isReady() ? rootNavigationRef.getCurrentRoute()?.name : undefined;
 }

@@ -2,11 +2,14 @@ import { View } from 'react-native';
 import { useNetworkStatus } from '@/core/reachability';
 import { useTranslation } from '@/i18n/useTranslation';
 import { PILL_COLORS, PillArea, pillStyle, PillText } from './PillArea';
+import { useCurrentRoute } from './useCurrentRoute';
 
-/** Over every screen while the device has no network. */
+/** Over every screen while the device has no network, but for the home tab, whose own headline says it. */
 export function OfflineBanner() {
   const { t } = useTranslation();
-  if (useNetworkStatus()) return null;
+  const isOnline = useNetworkStatus();
+  const route = useCurrentRoute();
+  if (isOnline || route === 'Home') return null;
   return (
     <PillArea inert level={999}>
       <View role="alert" style={[pillStyle, { backgroundColor: PILL_COLORS.info }]}>

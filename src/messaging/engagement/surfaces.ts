@@ -1,8 +1,23 @@
-import { createStore, useStore } from '@/tools/store';
+import { createStore, useStore, type Store } from '@/tools/store';
+import { stillPage } from '@/ui/stillPage';
 import type { InAppMessage } from '../inAppMessages';
 
-/** What stands on each surface that is no window of its own: at most one message. */
-const surfaces = createStore<ReadonlyMap<string, InAppMessage>>(new Map());
+type Surfaces = ReadonlyMap<string, InAppMessage>;
+
+/** What the service offers for each surface that is no window of its own: at most one message. */
+const offered = createStore<Surfaces>(new Map());
+
+/** What stands on the pages. One that has to stand still keeps what it has, and what arrives waits. */
+const standing = createStore<Surfaces>(new Map());
+
+const bringUpToDate = () => {
+  if (!stillPage.get()) standing.set(offered.get());
+};
+offered.subscribe(bringUpToDate);
+stillPage.subscribe(bringUpToDate);
+
+/** A toast floats over the pages and moves nothing. */
+const storeOf = (surface: string) => (surface === 'toast' ? offered : standing);
 
 /** The keys of the messages that were closed, the latest last: an answer from before would bring them back. */
 const finishedKeys: string[] = [];
@@ -13,7 +28,7 @@ export function setInAppMessages(messages: readonly InAppMessage[]): void {
   for (const message of messages) {
     if (!next.has(message.surface)) next.set(message.surface, message);
   }
-  surfaces.set(next);
+  offered.set(next);
 }
 
 /** The surface's message is done with. */
@@ -21,23 +36,35 @@ export function clearInAppSurface(surface: string): void {
   const message = getInAppSurface(surface);
   if (!message) return;
   finishedKeys.push(message.key);
-  const rest = new Map(surfaces.get());
-  rest.delete(surface);
-  surfaces.set(rest);
+  for (const store of [offered, standing]) takeOff(store, message);
 }
 
+function takeOff(store: Store<Surfaces>, { surface, key }: InAppMessage): void {
+  // The next one may wait in its place.
+  if (store.get().get(surface)?.key !== key) return;
+  const rest = new Map(store.get());
+  rest.delete(surface);
+  store.set(rest);
+}
+
+/** Nothing of it is meant for whoever signs in next. */
 export function clearAllInAppMessages(): void {
-  if (surfaces.get().size > 0) surfaces.set(new Map());
+  for (const store of [offered, standing]) {
+    if (store.get().size > 0) store.set(new Map());
+  }
 }
 
 export function getInAppSurface(surface: string): InAppMessage | null {
-  return surfaces.get().get(surface) ?? null;
+  return storeOf(surface).get().get(surface) ?? null;
 }
 
-export const subscribeToInApp = surfaces.subscribe;
+export function subscribeToInApp(listener: () => void): () => void {
+  const removers = [offered.subscribe(listener), standing.subscribe(listener)];
+  return () => removers.forEach((remove) => remove());
+}
 
 export function useInAppSurface(surface: string): InAppMessage | null {
-  return useStore(surfaces, (messages) => messages.get(surface) ?? null);
+  return useStore(storeOf(surface), (messages) => messages.get(surface) ?? null);
 }
 
 /** Call it before asking the service; the result tells what was closed since. */

@@ -1,5 +1,5 @@
 import { useState, type ComponentProps, type ReactNode } from 'react';
-import { StyleSheet, View, type LayoutChangeEvent, type ViewStyle } from 'react-native';
+import { StyleSheet, View, type LayoutChangeEvent } from 'react-native';
 import { useWindowMetrics } from '@/platform/appearance';
 import { Text } from '@/platform/text';
 import { useStore } from '@/tools/store';
@@ -8,6 +8,7 @@ import { useRedesignTokens } from '@/ui/redesign';
 import { useTextWidth } from '@/ui/textScaling';
 import { FONT_SCALE, Fonts } from '@/ui/tokens';
 import { topRoom } from '@/ui/topRoom';
+import { useHomeConnectionLayout } from './useHomeConnectionLayout';
 
 interface HomeConnectionPanelProps {
   status: string;
@@ -18,10 +19,8 @@ interface HomeConnectionPanelProps {
   toggle: ComponentProps<typeof CRBigToggle>;
   /** How long the connection has been up. */
   clock?: ReactNode;
-  /** The panel shares its row with the cards. */
+  /** The panel stands beside the cards and fills the height it is given. */
   wide?: boolean;
-  /** What the window has for that row. Longer cards beside the panel must not push the toggle out of sight. */
-  freeHeight?: number;
   children?: ReactNode;
 }
 
@@ -30,13 +29,13 @@ export function HomeConnectionPanel(props: HomeConnectionPanelProps) {
   const { ink, inkSoft, inkDim } = useRedesignTokens();
   const scale = useTextWidth(1);
   const news = useNewsRoom(props.children, props.toggle.busy === true);
-  const room = useRoomAround(news.view !== null);
-  const inWindow = props.freeHeight
-    ? { alignSelf: 'flex-start' as const, minHeight: props.freeHeight }
-    : null;
+  const room = useRoomAround();
+  const { isLow } = useHomeConnectionLayout();
+  const isSplit = props.wide && !isLow;
+  const taken = HINT_HEIGHT * scale + (news.height > 0 ? GAP + news.height : 0);
   return (
-    <View style={[styles.panel, props.wide ? [styles.wide, inWindow] : room]}>
-      {props.wide ? <View style={styles.half} /> : null}
+    <View style={[styles.panel, props.wide ? [styles.wide, isLow && styles.low] : { marginTop: room.above }]}>
+      {isSplit ? <View style={styles.half} /> : null}
       <View style={[styles.status, { minHeight: STATUS_HEIGHT * scale }]}>
         <View aria-live="polite">
           <Text textBreakStrategy="balanced" style={[styles.statusText, { color: props.statusColor ?? ink }]}>
@@ -54,14 +53,17 @@ export function HomeConnectionPanel(props: HomeConnectionPanelProps) {
         {props.clock}
       </View>
       <CRBigToggle {...props.toggle} />
-      <Text
-        numberOfLines={1}
-        maxFontSizeMultiplier={FONT_SCALE.dense}
-        style={[styles.hint, { color: inkDim }]}
-      >
-        {props.hint}
-      </Text>
-      {props.wide ? <View style={[styles.half, { minHeight: news.height }]}>{news.view}</View> : news.view}
+      <View style={[styles.below, isSplit && styles.half, { minHeight: props.wide ? taken : room.below }]}>
+        <Text
+          numberOfLines={2}
+          textBreakStrategy="balanced"
+          maxFontSizeMultiplier={FONT_SCALE.dense}
+          style={[styles.hint, { color: inkDim }]}
+        >
+          {props.hint}
+        </Text>
+        {news.view}
+      </View>
     </View>
   );
 }
@@ -83,15 +85,15 @@ function useNewsRoom(children: ReactNode, isBusy: boolean): { view: ReactNode; h
 }
 
 /** Higher windows give the panel room, so that the page doesn't huddle at their top edge. */
-function useRoomAround(hasNews: boolean): ViewStyle {
+function useRoomAround(): { above: number; below: number } {
   const { height, fontScale } = useWindowMetrics();
   const taken = useStore(topRoom);
   const spare = (height - 600 * fontScale) * 0.3;
   return {
     // A note that appears above the page leaves the toggle where it is, as far as there is room.
-    marginTop: Math.max(12, clamp(spare - 20, 12, 140) - taken),
-    // News below the hint takes the room there first, and moves the cards only by what it needs more.
-    marginBottom: hasNews ? 20 : clamp(spare, 20, 140),
+    above: Math.max(12, clamp(spare - 20, 12, 140) - taken),
+    // What stands below the toggle takes the free room there, and moves the cards only by what it needs more.
+    below: HINT_HEIGHT + clamp(spare, 28, 140),
   };
 }
 
@@ -102,12 +104,16 @@ function clamp(value: number, min: number, max: number): number {
 /** Status, subtitle and clock, or two lines of status: the toggle never moves under a finger. */
 const STATUS_HEIGHT = 69;
 
+const HINT_HEIGHT = 18;
+const GAP = 16;
 const DOT = 8;
 
 const styles = StyleSheet.create({
-  panel: { alignItems: 'center', justifyContent: 'center', gap: 16 },
-  wide: { flex: 1, alignSelf: 'stretch', gap: 18 },
-  // What is free above and below the toggle: news take their room from the lower half.
+  panel: { alignItems: 'center', gap: GAP },
+  wide: { flexGrow: 1, gap: 18 },
+  low: { gap: 8, paddingTop: 8 },
+  below: { alignSelf: 'stretch', gap: GAP },
+  // What is free above and below the toggle: the hint and the news take their room from the lower half.
   half: { alignSelf: 'stretch', flexGrow: 1, flexBasis: 0 },
   status: { alignItems: 'center', gap: 4 },
   statusText: {
@@ -123,6 +129,6 @@ const styles = StyleSheet.create({
   // The box around it stands on the line and reaches up to the middle of the letters.
   dot: { position: 'absolute', width: DOT, height: DOT, borderRadius: DOT / 2 },
   subtitle: { minHeight: 19, fontSize: 13.5, lineHeight: 19, fontFamily: Fonts.body, textAlign: 'center' },
-  hint: { minHeight: 18, fontSize: 13, lineHeight: 18, fontFamily: Fonts.body, textAlign: 'center' },
-  news: { alignSelf: 'stretch' },
+  hint: { minHeight: HINT_HEIGHT, fontSize: 13, lineHeight: 18, fontFamily: Fonts.body, textAlign: 'center' },
+  news: { paddingBottom: 20 },
 });

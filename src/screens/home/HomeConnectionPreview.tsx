@@ -6,7 +6,7 @@ import { StatusBar } from '@/platform/statusBar';
 import { CR_PAGE_TOP_OFFSET, useRedesignTokens } from '@/ui/redesign';
 import { HomeConnectionHeader } from './HomeConnectionHeader';
 import { HomeConnectionPanel } from './HomeConnectionPanel';
-import { useHomeConnectionLayout } from './useHomeConnectionLayout';
+import { homePanes, useHomeConnectionLayout } from './useHomeConnectionLayout';
 
 const SLOW_AFTER_MS = 1000;
 
@@ -48,18 +48,21 @@ export function HomeConnectionPreview({ isLoading = false }: HomeConnectionPrevi
           },
         ]}
       >
-        <HomeConnectionHeader title={t('home.greetingNoName')} />
-        <View style={twoPanes && styles.panes}>
-          <HomeConnectionPanel
-            wide={twoPanes}
-            status={isSlow ? t('common.wait') : 'VPN'}
-            dotColor={inkDim}
-            subtitle={isSlow ? '' : t('home.chooseLocationBelow')}
-            clock={isSlow ? <ActivityIndicator size="small" color={inkDim} /> : null}
-            hint={isSlow ? '' : t('home.tapToConnect')}
-            toggle={{ on: false, width: toggleWidth, onPress: () => undefined }}
-          />
-          {twoPanes ? <View style={styles.cards} /> : null}
+        <View style={twoPanes && homePanes.row}>
+          <View style={twoPanes && [homePanes.first, styles.whole]}>
+            <HomeConnectionHeader wide={twoPanes} title={t('home.greetingNoName')} />
+            <HomeConnectionPanel
+              wide={twoPanes}
+              status={isSlow ? t('common.wait') : 'VPN'}
+              dotColor={inkDim}
+              subtitle={isSlow ? '' : t('home.chooseLocationBelow')}
+              clock={isSlow ? <ActivityIndicator size="small" color={inkDim} /> : null}
+              hint={isSlow ? '' : t('home.tapToConnect')}
+              toggle={{ on: false, width: toggleWidth, onPress: () => undefined }}
+            />
+          </View>
+          {/* As on the home tab, so that the toggle stays where it is when the tab takes over. */}
+          {twoPanes ? <View style={homePanes.second} /> : null}
         </View>
       </View>
     </View>
@@ -69,7 +72,5 @@ export function HomeConnectionPreview({ isLoading = false }: HomeConnectionPrevi
 const styles = StyleSheet.create({
   screen: { flex: 1, pointerEvents: 'none' },
   content: { flex: 1, width: '100%', alignSelf: 'center' },
-  // As on the home tab, so that the toggle stays where it is when the tab takes over.
-  panes: { flexGrow: 1, flexDirection: 'row', alignItems: 'center', gap: 24 },
-  cards: { flex: 1, maxWidth: 480 },
+  whole: { alignSelf: 'stretch' },
 });

@@ -16,12 +16,14 @@ import StreakSheet from './streak/StreakSheet';
 import { SupportReplyChip } from './SupportReplyChip';
 
 interface HomeHeaderProps {
+  /** Beside the cards. */
+  wide: boolean;
   streak: Streak;
   /** Replies of the support that wait to be read. */
   inbox?: { latestUnreadTicket: SupportTicket | null; unreadCount: number };
 }
 
-export function HomeHeader({ streak, inbox }: HomeHeaderProps) {
+export function HomeHeader({ wide, streak, inbox }: HomeHeaderProps) {
   const { t } = useTranslation();
   const navigation = useNavigation();
   const { user } = useAuth();
@@ -38,7 +40,7 @@ export function HomeHeader({ streak, inbox }: HomeHeaderProps) {
     navigation.navigate('SupportChat', { ticketId, source: 'home_unread_reply' });
   };
   return (
-    <HomeConnectionHeader title={name ? t('home.greeting', { name }) : t('home.greetingNoName')}>
+    <HomeConnectionHeader wide={wide} title={name ? t('home.greeting', { name }) : t('home.greetingNoName')}>
       {streak.current > 0 || ticket ? (
         <View style={styles.chips}>
           {streak.current > 0 ? (
@@ -65,5 +67,6 @@ export function greetingName(user: User | null): string {
 }
 
 const styles = StyleSheet.create({
-  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  // In one row, so that a chip that comes moves nothing.
+  chips: { flexDirection: 'row', gap: 8 },
 });

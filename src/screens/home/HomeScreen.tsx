@@ -2,7 +2,7 @@ import { useFocusEffect, useNavigation } from '@react-navigation/native';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { HomeConnectionPanel } from './HomeConnectionPanel';
-import { useHomeConnectionLayout } from './useHomeConnectionLayout';
+import { homePanes, useHomeConnectionLayout } from './useHomeConnectionLayout';
 import { fetchIsOnline, useNetworkStatus } from '@/core/reachability';
 import { storage } from '@/core/storage';
 import { useTranslation } from '@/i18n/useTranslation';
@@ -11,9 +11,9 @@ import { StatusBar } from '@/platform/statusBar';
 import { useSupportInbox } from '@/queries/support';
 import { useAuth } from '@/session/useAuth';
 import { parseValidDate } from '@/tools/dates';
+import { useStore } from '@/tools/store';
 import { useUpsellState } from '@/session/upsell';
 import { analyticsService } from '@/telemetry/analyticsService';
-import { CRText } from '@/ui/CRText';
 import { triggerHaptic } from '@/ui/haptics';
 import { CR_PAGE_TOP_OFFSET, useRedesignTokens } from '@/ui/redesign';
 import { Toast } from '@/ui/Toast';
@@ -37,6 +37,7 @@ import { createConnectToggle, type ToggleServices } from './connectToggle';
 import { HomeCards } from './HomeCards';
 import { HomeHeader } from './HomeHeader';
 import { HomeIncident } from './HomeIncident';
+import { useStillPage } from './useStillPage';
 import { useStreak } from './streak/useStreak';
 import { useReconnectScheduled, useStatusAnnouncements, useUnderlyingNetwork } from './useConnection';
 import { useFreeHeight } from './useFreeHeight';
@@ -84,6 +85,8 @@ export function HomeScreen() {
   const isReconnectScheduled = useReconnectScheduled();
   const hasNetwork = useUnderlyingNetwork(isConnected);
   const isOnline = useNetworkStatus();
+  const [toggle] = useState(() => createConnectToggle(toggleServices));
+  const isAsking = useStore(toggle.isAsking);
   const view = describeConnection(
     {
       isKnown,
@@ -92,6 +95,7 @@ export function HomeScreen() {
       isDisconnecting,
       isReconnectScheduled,
       isWaiting,
+      isAsking,
       hasNetwork,
       isOnline,
       hasVpnAccess: hasVpnAccess || isAccountUnknown,
@@ -103,6 +107,7 @@ export function HomeScreen() {
     t,
   );
   useStatusAnnouncements(session, view);
+  useStillPage();
   useGrowthOffersRefresh(isReady, isConnected, streak.current);
   useFocusEffect(
     useCallback(() => {
@@ -124,7 +129,6 @@ export function HomeScreen() {
     pushSnapshot({ isConnected, isAutomatic, location: presented, streakDays }).catch(() => undefined);
   }, [isReady, isKnown, isConnected, isAutomatic, presented, streakDays, language]);
 
-  const [toggle] = useState(() => createConnectToggle(toggleServices));
   const waitForAccount = async () => {
     setWaiting(true);
     await refreshSubscription().catch(() => undefined);
@@ -152,7 +156,8 @@ export function HomeScreen() {
       location: presented ?? waitForFirstChoice,
     });
     if (answer === 'common.tryLater') setToast(t((await connectRefusal()) ?? 'common.tryLater'));
-    else if (answer) setToast(t(answer));
+    // What stands on the page already needs no repeating.
+    else if (answer && t(answer) !== view.subtitle) setToast(t(answer));
     // The account may have taken long to read, and the user gone elsewhere.
     if (answer === 'home.choosePlanToConnect' && navigation.isFocused()) navigation.navigate('Plans');
   };
@@ -165,6 +170,14 @@ export function HomeScreen() {
   const { twoPanes } = layout;
   const paddingBottom = insets.bottom + layout.bottomPadding;
   const { freeHeight, onPageLayout, onPartLayout } = useFreeHeight(paddingBottom);
+  const messages = (
+    <CrashBoundary>
+      <InAppSlot surface="inline_banner" style={styles.message} />
+      <InAppSlot surface="home_card" style={styles.message} />
+    </CrashBoundary>
+  );
+  const trouble =
+    session.error && !view.isSettingUp ? <ConnectionError session={session} onConnect={onToggle} /> : null;
   return (
     <View style={[styles.page, { backgroundColor: tokens.paper }, isMoving && styles.moving]}>
       <StatusBar
@@ -185,46 +198,43 @@ export function HomeScreen() {
           },
         ]}
       >
-        <View onLayout={onTopLayout}>
-          <CrashBoundary>
-            <InAppSlot surface="inline_banner" style={styles.message} />
-            <InAppSlot surface="home_card" style={styles.message} />
-          </CrashBoundary>
-          <HomeHeader streak={streak} inbox={inbox} />
-        </View>
-        <View onLayout={onPartLayout} style={twoPanes ? styles.panes : undefined}>
-          <HomeConnectionPanel
-            wide={twoPanes}
-            freeHeight={freeHeight}
-            status={view.status}
-            statusColor={tokens[view.statusTone]}
-            dotColor={tokens[view.dotTone]}
-            subtitle={view.subtitle}
-            clock={
-              <VpnSessionClock
-                visible={isConnected && hasNetwork}
-                style={[styles.clock, { color: tokens.inkDim }]}
-                hiddenStyle={styles.hidden}
-              />
-            }
-            toggle={{
-              on: view.display === 'on',
-              busy: view.display === 'connecting',
-              connecting: view.isSettingUp,
-              disconnecting: isDisconnecting,
-              cancellable: view.display === 'connecting',
-              onPress: onToggle,
-              width: layout.toggleWidth,
-            }}
-            hint={view.hint}
-          >
-            {session.error && !view.isSettingUp ? (
-              <ConnectionError session={session} onConnect={onToggle} />
-            ) : !isOnline && !isConnected ? (
-              <CRText style={styles.advice}>{t('common.checkConnection')}</CRText>
-            ) : null}
-          </HomeConnectionPanel>
-          <View style={twoPanes && styles.secondPane}>
+        <View onLayout={onPartLayout} style={twoPanes && homePanes.row}>
+          {/* Longer cards beside the toggle must not push it out of sight. */}
+          <View style={twoPanes && [homePanes.first, styles.atTop, { minHeight: freeHeight }]}>
+            <View onLayout={onTopLayout}>
+              {twoPanes ? null : messages}
+              <HomeHeader wide={twoPanes} streak={streak} inbox={inbox} />
+            </View>
+            <HomeConnectionPanel
+              wide={twoPanes}
+              status={view.status}
+              statusColor={tokens[view.statusTone]}
+              dotColor={tokens[view.dotTone]}
+              subtitle={view.subtitle}
+              clock={
+                <VpnSessionClock
+                  visible={isConnected && hasNetwork}
+                  style={[styles.clock, { color: tokens.inkDim }]}
+                  hiddenStyle={styles.hidden}
+                />
+              }
+              toggle={{
+                on: view.display === 'on',
+                busy: view.display === 'connecting',
+                connecting: view.isSettingUp,
+                disconnecting: isDisconnecting,
+                cancellable: view.display === 'connecting',
+                onPress: onToggle,
+                width: layout.toggleWidth,
+              }}
+              hint={view.hint}
+            >
+              {layout.isLow ? null : trouble}
+            </HomeConnectionPanel>
+          </View>
+          <View style={twoPanes && homePanes.second}>
+            {layout.isLow && trouble ? <View style={styles.message}>{trouble}</View> : null}
+            {twoPanes ? messages : null}
             {/* Below the toggle, which must not move under a thumb when trouble becomes known. */}
             <HomeIncident
               isReady={isReady}
@@ -250,8 +260,7 @@ const styles = StyleSheet.create({
   moving: { pointerEvents: 'none' },
   column: { flexGrow: 1, width: '100%', alignSelf: 'center' },
   message: { marginBottom: 12 },
-  panes: { flexGrow: 1, flexDirection: 'row', alignItems: 'center', gap: 24 },
-  secondPane: { flex: 1, maxWidth: 480 },
+  atTop: { alignSelf: 'flex-start' },
   clock: {
     fontSize: 13,
     lineHeight: 18,
@@ -261,5 +270,4 @@ const styles = StyleSheet.create({
   },
   // The panel keeps its place free.
   hidden: { opacity: 0, position: 'absolute' },
-  advice: { textAlign: 'center' },
 });

@@ -76,7 +76,7 @@ export function SupportReplyChip({ count, subject, onPress }: SupportReplyChipPr
 }
 
 const styles = StyleSheet.create({
-  frame: { maxWidth: 220 },
+  frame: { maxWidth: 220, flexShrink: 1 },
   chip: {
     height: 30,
     paddingStart: 4,

@@ -1,6 +1,7 @@
 import type { AnalyticsMeta } from '@/core/analyticsPort';
 import type { Location } from '@/core/records';
 import { isWithinLast } from '@/tools/dates';
+import { createStore } from '@/tools/store';
 
 /** What the screen showed when the user pressed. */
 export interface PressedOn {
@@ -54,6 +55,8 @@ const DOUBLE_TAP_MS = 500;
 export function createConnectToggle(services: ToggleServices) {
   let running: { since: number } | null = null;
   let isAtGates = false;
+  /** A press waits for what the user answers. */
+  const isAsking = createStore(false);
 
   async function press(pressed: PressedOn): Promise<ToggleAnswer> {
     if (running && isWithinLast(DOUBLE_TAP_MS, running.since)) return null;
@@ -64,20 +67,21 @@ export function createConnectToggle(services: ToggleServices) {
     }
     if (isAtGates) return null;
     isAtGates = true;
-    let target: Location | null;
     try {
       if (pressed.isConnected) return await stop();
       if (!(await services.isOnline())) return 'home.offlineSub';
       if (!(await hasAccess(pressed))) return 'home.choosePlanToConnect';
-      target = pressed.isAutomatic ? null : await locationOf(pressed);
+      const target = pressed.isAutomatic ? null : await locationOf(pressed);
       if (!target && !pressed.isAutomatic) return 'home.chooseLocation';
       if (!services.hasTunnel()) return 'vpnErrors.connectionFailed';
+      isAsking.set(true);
       const answer = await passGates();
-      if (answer !== 'open') return answer;
+      // Only begun in here: the questions are over once the connect is on its way.
+      return answer === 'open' ? start(target) : answer;
     } finally {
       isAtGates = false;
+      isAsking.set(false);
     }
-    return start(target);
   }
 
   async function stop(): Promise<null> {
@@ -131,5 +135,5 @@ export function createConnectToggle(services: ToggleServices) {
     );
   }
 
-  return { press };
+  return { press, isAsking };
 }

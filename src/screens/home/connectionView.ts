@@ -12,6 +12,8 @@ interface ConnectionFacts {
   isReconnectScheduled: boolean;
   /** A press waits for the first location. */
   isWaiting: boolean;
+  /** A press waits for the answers to the system's questions. */
+  isAsking: boolean;
   /** False when the connected device has no network under the tunnel. */
   hasNetwork: boolean;
   /** Whether a connect has a chance. */
@@ -89,8 +91,13 @@ export function describeConnection(facts: ConnectionFacts, t: Translate): Connec
     statusTone: 'ink',
     dotTone: 'inkDim',
     subtitle: describeNextConnect(facts, t),
-    hint: t('home.tapToConnect'),
+    hint: t(hintForNextConnect(facts)),
   };
+}
+
+function hintForNextConnect({ isAsking, isOnline, hasError }: ConnectionFacts): string {
+  if (isAsking) return 'common.wait';
+  return isOnline || hasError ? 'home.tapToConnect' : 'common.checkConnection';
 }
 
 function describeServer(location: Location | null, t: Translate): string {
@@ -107,7 +114,7 @@ function describeNextConnect(facts: ConnectionFacts, t: Translate): string {
   const { isOnline, hasVpnAccess, isAutomatic, location } = facts;
   // "Ready to connect" would be untrue.
   if (!isOnline) return t('home.offlineSub');
-  if (facts.hasError) return '';
+  if (facts.hasError || facts.isAsking) return '';
   if (!hasVpnAccess) return t('home.choosePlanToConnect');
   if (isAutomatic) return t('locations.autoFastestSub');
   if (!location && !facts.isChoosing) return t('home.chooseLocationBelow');

@@ -1,9 +1,12 @@
+import { StyleSheet } from 'react-native';
 import { useWindowMetrics } from '@/platform/appearance';
 import { layout } from '@/ui/tokens';
 
 interface HomeConnectionLayout {
   /** The connection stands beside the cards instead of above them. */
   twoPanes: boolean;
+  /** A phone on its side: the toggle takes nearly all the height there is. */
+  isLow: boolean;
   horizontalPadding: number;
   toggleWidth: number;
   contentMaxWidth: number;
@@ -18,15 +21,24 @@ export function useHomeConnectionLayout(): HomeConnectionLayout {
 export function homeConnectionLayout(width: number, height: number): HomeConnectionLayout {
   const isWide = width >= 700;
   const twoPanes = isWide && width > height;
+  const isLow = twoPanes && height < 480;
   const horizontalPadding = isWide ? 32 : 22;
   return {
     twoPanes,
+    isLow,
     horizontalPadding,
     toggleWidth: twoPanes
       ? Math.min(280, Math.max(220, 0.42 * height))
       : Math.min(300, Math.max(248, width - 2 * horizontalPadding - 44)),
     contentMaxWidth: twoPanes ? 1040 : layout.maxContentWidth,
     // The tab bar floats above the page.
-    bottomPadding: 96,
+    bottomPadding: isLow ? 72 : 96,
   };
 }
+
+/** The greeting and the toggle beside the cards; the same on the tab and on its picture. */
+export const homePanes = StyleSheet.create({
+  row: { flexGrow: 1, flexDirection: 'row', alignItems: 'center', gap: 24 },
+  first: { flex: 1 },
+  second: { flex: 1, maxWidth: 480 },
+});

@@ -25,7 +25,11 @@ export function StreakChip({ days, state, onPress }: StreakChipProps) {
       style={({ pressed }) => [styles.chip, { backgroundColor: tone.wash, opacity: pressed ? 0.75 : 1 }]}
     >
       <SvgIcon name="flame" size={15} color={tone.text} />
-      <Text maxFontSizeMultiplier={FONT_SCALE.dense} style={[styles.text, { color: tone.text }]}>
+      <Text
+        numberOfLines={1}
+        maxFontSizeMultiplier={FONT_SCALE.dense}
+        style={[styles.text, { color: tone.text }]}
+      >
         {`${count} ${t('streak.daysInRowLabel', { count, defaultValue: t('streak.daysInRow') })}`}
       </Text>
     </Pressable>
@@ -34,6 +38,7 @@ export function StreakChip({ days, state, onPress }: StreakChipProps) {
 
 const styles = StyleSheet.create({
   chip: {
+    flexShrink: 1,
     minHeight: 30,
     paddingStart: 9,
     paddingEnd: 12,
@@ -43,6 +48,7 @@ const styles = StyleSheet.create({
     gap: 5,
   },
   text: {
+    flexShrink: 1,
     fontSize: 13,
     lineHeight: 18,
     fontWeight: '700',

@@ -1,0 +1,64 @@
+import type { Page } from 'playwright-core';
+import { turnSwitch } from '../backend/switches';
+import { until } from '../src/tools/testUntil';
+import { onDevice, setStage } from './device';
+import { comeBack, openTab, press, readyPhone, shows, toggle } from './home';
+
+const stage = setStage();
+const place = (page: Page) => page.getByRole('switch').boundingBox();
+const asked = (path: string) => stage.backend.state.requests.filter((one) => one.path.includes(path)).length;
+
+test('nothing above the toggle comes or goes while the user looks at it', async () => {
+  turnSwitch(stage.backend.state, 'message-card');
+  const page = await readyPhone(stage);
+  const card = page.getByText('Подарите месяц другу').filter({ visible: true });
+  const before = await place(page);
+  await until(() => asked('/in-app/') > 0);
+  await onDevice(page, (device) => device.network('none'));
+  await shows(page, 'No internet connection');
+  expect(await place(page)).toEqual(before);
+  expect(await card.count()).toBe(0);
+  // The page says it already.
+  await toggle(page);
+  expect(await page.getByText('No internet connection').count()).toBe(1);
+  await onDevice(page, (device) => device.network('wifi'));
+
+  await openTab(page, 'More');
+  await openTab(page, 'Protection');
+  await card.waitFor();
+  const below = await place(page);
+  // Just moved, the page takes no press for a moment; the browser would scroll in search of a way to the toggle.
+  await page.waitForTimeout(600);
+  turnSwitch(stage.backend.state, 'messages-clear');
+  const answers = asked('/in-app/');
+  await toggle(page);
+  await shows(page, 'Tap to disconnect');
+  await until(() => asked('/in-app/') > answers);
+  await page.waitForTimeout(500);
+  expect(await place(page)).toEqual(below);
+  await comeBack(page);
+  await card.waitFor({ state: 'detached' });
+});
+
+test('on a phone held sideways all of the connection stands above the tab bar', async () => {
+  await stage.newPhone({ width: 844, height: 390 });
+  const page = await readyPhone(stage);
+  const bar = (await page.getByRole('tablist').boundingBox())!;
+  for (const text of ['Hi!', 'Tap to connect', 'Sweden']) {
+    const { y, height } = (await page.getByText(text, { exact: true }).boundingBox())!;
+    expect(y).toBeGreaterThan(0);
+    expect(y + height).toBeLessThan(bar.y);
+  }
+});
+
+test('while the first connect waits for answers, the tab promises nothing; who declines finds it as before', async () => {
+  const page = await stage.open();
+  await press(page, 'Allow and continue');
+  await shows(page, 'Ready to connect');
+  await toggle(page);
+  await shows(page, 'Please wait…');
+  expect(await page.getByText('Ready to connect').count()).toBe(0);
+  await press(page, "Don't connect yet");
+  await shows(page, 'Ready to connect');
+  await shows(page, 'Tap to connect');
+});
