@@ -8,16 +8,18 @@ import { ThemeProvider } from '@/ui/theme';
 import { AppNavigator } from './AppNavigator';
 import { navigateMainTab, navigateRoot, rootNavigationRef } from '@/navigation/navigate';
 
-const mockScreen = (name: string) => {
-  const { Text } = require('react-native');
-  return { [name]: () => <Text>{name}</Text> };
-};
-jest.mock('@/screens/home/HomeScreen', () => mockScreen('HomeScreen'));
-jest.mock('@/screens/locations/LocationsScreen', () => mockScreen('LocationsScreen'));
-jest.mock('@/screens/devices/DeviceLimitScreen', () => mockScreen('DeviceLimitScreen'));
-jest.mock('@/screens/plans/PlansScreen', () => mockScreen('PlansScreen'));
-jest.mock('@/screens/signIn/WelcomeScreen', () => mockScreen('WelcomeScreen'));
-jest.mock('@/screens/signIn/RegisterScreen', () => mockScreen('RegisterScreen'));
+jest.mock('@/screens/home/HomeScreen', () => require('@/screens/testStandIn').standIn('HomeScreen'));
+jest.mock('@/screens/locations/LocationsScreen', () =>
+  require('@/screens/testStandIn').standIn('LocationsScreen'),
+);
+jest.mock('@/screens/devices/DeviceLimitScreen', () =>
+  require('@/screens/testStandIn').standIn('DeviceLimitScreen'),
+);
+jest.mock('@/screens/plans/PlansScreen', () => require('@/screens/testStandIn').standIn('PlansScreen'));
+jest.mock('@/screens/signIn/WelcomeScreen', () => require('@/screens/testStandIn').standIn('WelcomeScreen'));
+jest.mock('@/screens/signIn/RegisterScreen', () =>
+  require('@/screens/testStandIn').standIn('RegisterScreen'),
+);
 
 const SIGNED_OUT = {
   isAuthenticated: false,

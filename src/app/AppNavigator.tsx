@@ -14,17 +14,10 @@ import { followPushMessages, holdPushMessages } from '@/messaging/incomingPushes
 import { rootNavigationRef } from '@/navigation/navigate';
 import { usePushRegistration } from './pushRegistration';
 import type { RouteParams } from '@/navigation/routes';
-import {
-  DEVICE_LIMIT_STACK,
-  idGetterOf,
-  MAIN_STACK,
-  optionsOf,
-  SCREENS,
-  SIGNED_OUT_STACK,
-  WITHOUT_HEADER,
-} from './screens';
+import { DEVICE_LIMIT_STACK, idGetterOf, MAIN_STACK, optionsOf, SCREENS, SIGNED_OUT_STACK } from './screens';
 import { overFirstScreen } from './signedInRouter';
 import { usePendingGift } from './usePendingGift';
+import { WITHOUT_HEADER } from './withoutHeader';
 
 const Stack = createNativeStackNavigator<RouteParams>();
 

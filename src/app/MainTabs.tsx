@@ -1,5 +1,5 @@
 import { createBottomTabNavigator, type BottomTabNavigationOptions } from '@react-navigation/bottom-tabs';
-import { useEffect } from 'react';
+import { useEffect, type ComponentType } from 'react';
 import { afterInteractions } from '@/tools/afterInteractions';
 import { flushPushEvents } from '@/api/pushEvents';
 import { queryClient, SUPPORT_TICKETS_QUERY_KEY } from '@/queries/queryClient';
@@ -8,21 +8,25 @@ import { useTranslation } from '@/i18n/useTranslation';
 import { onReturn } from '@/platform/appState/onReturn';
 import { useSafeAreaInsets } from '@/platform/safeArea';
 import { useUpsellState } from '@/session/upsell';
+import { ProfileScreen } from '@/screens/account/ProfileScreen';
+import { DevicesScreen } from '@/screens/devices/DevicesScreen';
+import { HomeScreen } from '@/screens/home/HomeScreen';
+import { SettingsScreen } from '@/screens/settings/SettingsScreen';
 import { useRedesignTokens } from '@/ui/redesign';
 import { CustomTabBarV2 } from './CustomTabBarV2';
 import { ErrorBoundary } from './ErrorBoundary';
 import type { TabName, TabParams } from '@/navigation/routes';
-import { SCREENS, WITHOUT_HEADER } from './screens';
+import { WITHOUT_HEADER } from './withoutHeader';
 
 const Tab = createBottomTabNavigator<TabParams>();
 
-const LABELS: Record<TabName, string> = {
-  Home: 'nav.protection',
-  Profile: 'nav.subscription',
-  Devices: 'nav.devices',
-  Settings: 'nav.more',
+const TABS: Record<TabName, { label: string; screen: () => ComponentType }> = {
+  Home: { label: 'nav.protection', screen: () => HomeScreen },
+  Profile: { label: 'nav.subscription', screen: () => ProfileScreen },
+  Devices: { label: 'nav.devices', screen: () => DevicesScreen },
+  Settings: { label: 'nav.more', screen: () => SettingsScreen },
 };
-const TABS = Object.keys(LABELS) as TabName[];
+const TAB_NAMES = Object.keys(TABS) as TabName[];
 
 const PRELOAD_DELAY_MS = 700;
 
@@ -34,7 +38,7 @@ export function MainTabs() {
   useEffect(() => refreshOnReturn(), []);
   useEffect(() => {
     // The tab that is most often opened next.
-    const preload = afterInteractions(() => void SCREENS.Profile(), PRELOAD_DELAY_MS);
+    const preload = afterInteractions(() => void TABS.Profile.screen(), PRELOAD_DELAY_MS);
     return () => preload.cancel();
   }, []);
 
@@ -50,12 +54,12 @@ export function MainTabs() {
         sceneStyle: { backgroundColor: paper, paddingBottom: Math.max(bottom, 8) },
       }}
     >
-      {TABS.map((name) => (
+      {TAB_NAMES.map((name) => (
         <Tab.Screen
           key={name}
           name={name}
-          getComponent={SCREENS[name]}
-          options={{ tabBarLabel: t(LABELS[name]), ...badges[name] }}
+          getComponent={TABS[name].screen}
+          options={{ tabBarLabel: t(TABS[name].label), ...badges[name] }}
         />
       ))}
     </Tab.Navigator>

@@ -1,51 +1,78 @@
 import type { NativeStackNavigationOptions } from '@react-navigation/native-stack';
 import type { ComponentType } from 'react';
-import type { RouteName, RouteParams, TabName } from '@/navigation/routes';
+import type { RouteName, RouteParams } from '@/navigation/routes';
 import { layoutDirection } from '@/platform/layoutDirection';
+import { MainTabs } from './MainTabs';
+import { AccountDeletionScreen } from '@/screens/account/AccountDeletionScreen';
+import { PayHistoryScreen } from '@/screens/account/PayHistoryScreen';
+import { TrustScreen } from '@/screens/account/TrustScreen';
+import { PaySuccessScreen } from '@/screens/checkout/PaySuccessScreen';
+import {
+  GrowthOfferRoute,
+  PaymentWebViewRoute,
+  SubscriptionCheckoutRoute,
+  SubscriptionPlansRoute,
+} from '@/screens/checkout/storePaymentRoutes';
+import { DeviceLimitScreen } from '@/screens/devices/DeviceLimitScreen';
+import { DeviceManageScreen } from '@/screens/devices/DeviceManageScreen';
+import { GiftCenterScreen } from '@/screens/gifts/GiftCenterScreen';
+import { GiftCheckoutScreen } from '@/screens/gifts/GiftCheckoutScreen';
+import { GiftRedeemRoute } from '@/screens/gifts/GiftRedeemRoute';
+import { GiftSuccessScreen } from '@/screens/gifts/GiftSuccessScreen';
+import { AboutScreen } from '@/screens/help/AboutScreen';
+import { HelpScreen } from '@/screens/help/HelpScreen';
+import { ConnectionSuccessScreen } from '@/screens/home/ConnectionSuccessScreen';
+import { LocationsScreen } from '@/screens/locations/LocationsScreen';
+import { SaveAccessScreen } from '@/screens/plans/SaveAccessScreen';
+import { ConnectionDiagnosticsScreen } from '@/screens/repair/ConnectionDiagnosticsScreen';
+import { RoutingScreen } from '@/screens/routing/RoutingScreen';
+import { SplitTunnelScreen } from '@/screens/routing/SplitTunnelScreen';
+import { NotificationSettingsScreen } from '@/screens/settings/NotificationSettingsScreen';
+import { AccountAccessScreen } from '@/screens/signIn/AccountAccessScreen';
+import { InviteCodeScreen } from '@/screens/signIn/InviteCodeScreen';
+import { RegisterScreen } from '@/screens/signIn/RegisterScreen';
+import { WelcomeScreen } from '@/screens/signIn/WelcomeScreen';
+import { SupportChatScreen } from '@/screens/support/SupportChatScreen';
+import { SupportScreen } from '@/screens/support/SupportScreen';
 
-/** Every screen there is, loaded when it is first shown. */
-export const SCREENS: { readonly [name in RouteName | TabName]: () => ComponentType } = {
-  Main: () => require('./MainTabs').MainTabs,
-  Home: () => require('@/screens/home/HomeScreen').HomeScreen,
-  Profile: () => require('@/screens/account/ProfileScreen').ProfileScreen,
-  Devices: () => require('@/screens/devices/DevicesScreen').DevicesScreen,
-  Settings: () => require('@/screens/settings/SettingsScreen').SettingsScreen,
-  Trust: () => require('@/screens/account/TrustScreen').TrustScreen,
-  AccountDeletion: () => require('@/screens/account/AccountDeletionScreen').AccountDeletionScreen,
-  Locations: () => require('@/screens/locations/LocationsScreen').LocationsScreen,
-  Register: () => require('@/screens/signIn/RegisterScreen').RegisterScreen,
-  AccountAccess: () => require('@/screens/signIn/AccountAccessScreen').AccountAccessScreen,
-  InviteCode: () => require('@/screens/signIn/InviteCodeScreen').InviteCodeScreen,
-  Welcome: () => require('@/screens/signIn/WelcomeScreen').WelcomeScreen,
-  CheckoutEmailSignIn: () => require('@/screens/signIn/WelcomeScreen').WelcomeScreen,
-  Routing: () => require('@/screens/routing/RoutingScreen').RoutingScreen,
-  SplitTunnel: () => require('@/screens/routing/SplitTunnelScreen').SplitTunnelScreen,
-  NotificationSettings: () =>
-    require('@/screens/settings/NotificationSettingsScreen').NotificationSettingsScreen,
-  About: () => require('@/screens/help/AboutScreen').AboutScreen,
-  Help: () => require('@/screens/help/HelpScreen').HelpScreen,
-  ConnectionDiagnostics: () =>
-    require('@/screens/repair/ConnectionDiagnosticsScreen').ConnectionDiagnosticsScreen,
-  ConnectionSuccess: () => require('@/screens/home/ConnectionSuccessScreen').ConnectionSuccessScreen,
-  Support: () => require('@/screens/support/SupportScreen').SupportScreen,
-  SupportChat: () => require('@/screens/support/SupportChatScreen').SupportChatScreen,
-  PayHistory: () => require('@/screens/account/PayHistoryScreen').PayHistoryScreen,
-  GrowthOffer: () => require('@/screens/checkout/storePaymentRoutes').GrowthOfferRoute,
-  Plans: () => require('@/screens/checkout/storePaymentRoutes').SubscriptionPlansRoute,
-  Checkout: () => require('@/screens/checkout/storePaymentRoutes').SubscriptionCheckoutRoute,
-  PaymentWebView: () => require('@/screens/checkout/storePaymentRoutes').PaymentWebViewRoute,
-  PaySuccess: () => require('@/screens/checkout/PaySuccessScreen').PaySuccessScreen,
-  SaveAccess: () => require('@/screens/plans/SaveAccessScreen').SaveAccessScreen,
-  DeviceManage: () => require('@/screens/devices/DeviceManageScreen').DeviceManageScreen,
-  GiftRedeem: () => require('@/screens/gifts/GiftRedeemRoute').GiftRedeemRoute,
-  GiftCenter: () => require('@/screens/gifts/GiftCenterScreen').GiftCenterScreen,
-  GiftCheckout: () => require('@/screens/gifts/GiftCheckoutScreen').GiftCheckoutScreen,
-  GiftSuccess: () => require('@/screens/gifts/GiftSuccessScreen').GiftSuccessScreen,
-  DeviceLimit: () => require('@/screens/devices/DeviceLimitScreen').DeviceLimitScreen,
-};
+/** Every screen but the tabs. Each is loaded when it is first shown, since imports take effect where they are used. */
+export const SCREENS: { readonly [name in RouteName]: name extends Stacked ? () => ComponentType : NoStack } =
+  {
+    Main: () => MainTabs,
+    Trust: () => TrustScreen,
+    AccountDeletion: () => AccountDeletionScreen,
+    Locations: () => LocationsScreen,
+    Register: () => RegisterScreen,
+    AccountAccess: () => AccountAccessScreen,
+    InviteCode: () => InviteCodeScreen,
+    Welcome: () => WelcomeScreen,
+    CheckoutEmailSignIn: () => WelcomeScreen,
+    Routing: () => RoutingScreen,
+    SplitTunnel: () => SplitTunnelScreen,
+    NotificationSettings: () => NotificationSettingsScreen,
+    About: () => AboutScreen,
+    Help: () => HelpScreen,
+    ConnectionDiagnostics: () => ConnectionDiagnosticsScreen,
+    ConnectionSuccess: () => ConnectionSuccessScreen,
+    Support: () => SupportScreen,
+    SupportChat: () => SupportChatScreen,
+    PayHistory: () => PayHistoryScreen,
+    GrowthOffer: () => GrowthOfferRoute,
+    Plans: () => SubscriptionPlansRoute,
+    Checkout: () => SubscriptionCheckoutRoute,
+    PaymentWebView: () => PaymentWebViewRoute,
+    PaySuccess: () => PaySuccessScreen,
+    SaveAccess: () => SaveAccessScreen,
+    DeviceManage: () => DeviceManageScreen,
+    GiftRedeem: () => GiftRedeemRoute,
+    GiftCenter: () => GiftCenterScreen,
+    GiftCheckout: () => GiftCheckoutScreen,
+    GiftSuccess: () => GiftSuccessScreen,
+    DeviceLimit: () => DeviceLimitScreen,
+  };
 
 /** In the main stack of a phone they rise from the bottom edge. */
-const RISING: readonly RouteName[] = [
+const RISING = [
   'Locations',
   'Register',
   'AccountAccess',
@@ -59,10 +86,10 @@ const RISING: readonly RouteName[] = [
   'SplitTunnel',
   'GiftRedeem',
   'PayHistory',
-];
+] as const satisfies readonly RouteName[];
 
 /** The first of each is where it starts. */
-export const MAIN_STACK: readonly RouteName[] = [
+export const MAIN_STACK = [
   'Main',
   ...RISING,
   'SaveAccess',
@@ -80,8 +107,8 @@ export const MAIN_STACK: readonly RouteName[] = [
   'SupportChat',
   'CheckoutEmailSignIn',
   'AccountDeletion',
-];
-export const DEVICE_LIMIT_STACK: readonly RouteName[] = [
+] as const satisfies readonly RouteName[];
+export const DEVICE_LIMIT_STACK = [
   'DeviceLimit',
   'Plans',
   'Checkout',
@@ -89,8 +116,12 @@ export const DEVICE_LIMIT_STACK: readonly RouteName[] = [
   'PaymentWebView',
   'CheckoutEmailSignIn',
   'AccountDeletion',
-];
-export const SIGNED_OUT_STACK: readonly RouteName[] = ['Welcome', 'InviteCode', 'Register'];
+] as const satisfies readonly RouteName[];
+export const SIGNED_OUT_STACK = ['Welcome', 'InviteCode', 'Register'] as const satisfies readonly RouteName[];
+
+type Stacked = (typeof MAIN_STACK | typeof DEVICE_LIMIT_STACK | typeof SIGNED_OUT_STACK)[number];
+/** What the compiler says of a screen that could never be opened. */
+type NoStack = 'This screen stands in no stack';
 
 /** A swipe must not take the user out of a payment or of a block. */
 const WITHOUT_SWIPE: ReadonlySet<RouteName> = new Set(['DeviceLimit', 'PaymentWebView', 'PaySuccess']);
@@ -102,9 +133,6 @@ export function idGetterOf(name: RouteName) {
 
 const giftLinkId = ({ params }: { params?: object }) => (params as RouteParams['GiftRedeem'])?.token;
 
-/** The screens draw their own. The library would load and create one for each even if it's never shown. */
-export const WITHOUT_HEADER = { headerShown: false, header: () => null };
-
 export function optionsOf(
   name: RouteName,
   stack: readonly RouteName[],
@@ -113,12 +141,14 @@ export function optionsOf(
   return { animation: animationOf(name, stack, isCompact), gestureEnabled: !WITHOUT_SWIPE.has(name) };
 }
 
+const isRising = (name: RouteName) => RISING.some((rising) => rising === name);
+
 function animationOf(
   name: RouteName,
   stack: readonly RouteName[],
   isCompact: boolean,
 ): NativeStackNavigationOptions['animation'] {
   if (name === 'DeviceLimit' || (name === 'PaySuccess' && stack === MAIN_STACK)) return 'fade';
-  if (RISING.includes(name) && stack === MAIN_STACK && isCompact) return 'slide_from_bottom';
+  if (isRising(name) && stack === MAIN_STACK && isCompact) return 'slide_from_bottom';
   return layoutDirection.isRTL() ? 'slide_from_left' : 'slide_from_right';
 }

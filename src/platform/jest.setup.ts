@@ -39,6 +39,8 @@ jest.mock('@react-native-community/netinfo', () => {
 
 jest.mock('expo-crypto', () => ({ randomUUID: () => require('node:crypto').randomUUID() }));
 
+jest.mock('react-native-webview', () => ({ WebView: 'WebView' }));
+
 /** The library gives up waiting for a text after a second, which a busy machine may need to draw it. */
 jest.mock('@testing-library/react-native', () => {
   const library = jest.requireActual('@testing-library/react-native');

@@ -4,16 +4,21 @@ import { View } from 'react-native';
 import { isGooglePlayBuild } from '@/core/paymentPolicy';
 import { useTranslation } from '@/i18n/useTranslation';
 import { useStorePaymentPolicy } from '@/queries/useStorePaymentPolicy';
+import { GrowthOfferScreen } from '@/screens/plans/GrowthOfferScreen';
+import { PlansScreen } from '@/screens/plans/PlansScreen';
 import { CRButton } from '@/ui/CRButton';
 import { CRScreen } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
 import { CRTopBar } from '@/ui/CRTopBar';
+import { CheckoutScreen } from './CheckoutScreen';
+import { PaymentWebViewScreen } from './PaymentWebViewScreen';
+import { StoreKitScreen } from './StoreKitScreen';
 
 const SCREENS = {
-  offer: () => require('@/screens/plans/GrowthOfferScreen').GrowthOfferScreen,
-  plans: () => require('@/screens/plans/PlansScreen').PlansScreen,
-  checkout: () => require('./CheckoutScreen').CheckoutScreen,
-  webview: () => require('./PaymentWebViewScreen').PaymentWebViewScreen,
+  offer: () => GrowthOfferScreen,
+  plans: () => PlansScreen,
+  checkout: () => CheckoutScreen,
+  webview: () => PaymentWebViewScreen,
 };
 
 /** The screens that sell access, for the navigator: what stands there depends on how this build may be paid. */
@@ -25,7 +30,7 @@ export const PaymentWebViewRoute = () => <StorePaymentRoute screen="webview" />;
 function StorePaymentRoute({ screen }: { screen: keyof typeof SCREENS }) {
   const policy = useStorePaymentPolicy();
   if (policy.useStoreKit && screen !== 'webview') {
-    return createElement(require('./StoreKitScreen').StoreKitScreen);
+    return <StoreKitScreen />;
   }
   if (!policy.canUseYooKassa) return <Unavailable {...policy} />;
   return createElement(SCREENS[screen]());

@@ -5,11 +5,7 @@ import { storage } from '@/core/storage';
 import { simulated } from '@/platform/testing';
 import { openApplication, press, typeInto } from './testNavigator';
 
-const mockScreen = (name: string) => {
-  const { Text } = require('react-native');
-  return { [name]: () => <Text>{name}</Text> };
-};
-jest.mock('@/screens/home/HomeScreen', () => mockScreen('HomeScreen'));
+jest.mock('@/screens/home/HomeScreen', () => require('@/screens/testStandIn').standIn('HomeScreen'));
 
 const backend = backendForTests();
 const typeCode = (text: string) => act(async () => fireEvent.changeText(screen.getByDisplayValue(''), text));

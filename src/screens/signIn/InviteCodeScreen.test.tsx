@@ -7,11 +7,7 @@ import { snapshotOf } from '@/telemetry/testSnapshot';
 import { vpnMachine } from '@/vpn/vpnMachine';
 import { openApplication, press, typeInto } from './testNavigator';
 
-const mockScreen = (name: string) => {
-  const { Text } = require('react-native');
-  return { [name]: () => <Text>{name}</Text> };
-};
-jest.mock('@/screens/home/HomeScreen', () => mockScreen('HomeScreen'));
+jest.mock('@/screens/home/HomeScreen', () => require('@/screens/testStandIn').standIn('HomeScreen'));
 
 const backend = backendForTests();
 const trackNow = jest.spyOn(analyticsService, 'trackNow').mockImplementation(() => undefined);

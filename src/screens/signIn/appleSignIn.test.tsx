@@ -3,11 +3,7 @@ import { backendForTests } from '@/api/testBackend';
 import { simulatedApple } from '@/session/testApple';
 import { openApplication, press } from './testNavigator';
 
-const mockScreen = (name: string) => {
-  const { Text } = require('react-native');
-  return { [name]: () => <Text>{name}</Text> };
-};
-jest.mock('@/screens/home/HomeScreen', () => mockScreen('HomeScreen'));
+jest.mock('@/screens/home/HomeScreen', () => require('@/screens/testStandIn').standIn('HomeScreen'));
 jest.mock('@/platform/appleSignIn', () => require('@/session/testApple').platform);
 
 const backend = backendForTests();

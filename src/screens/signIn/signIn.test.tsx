@@ -8,13 +8,11 @@ import { simulated } from '@/platform/testing';
 import * as vpn from '@/vpn/useVpn';
 import { openApplication, press, typeInto } from './testNavigator';
 
-const mockScreen = (name: string) => {
-  const { Text } = require('react-native');
-  return { [name]: () => <Text>{name}</Text> };
-};
-jest.mock('@/screens/home/HomeScreen', () => mockScreen('HomeScreen'));
-jest.mock('@/screens/devices/DeviceLimitScreen', () => mockScreen('DeviceLimitScreen'));
-jest.mock('@/screens/plans/PlansScreen', () => mockScreen('PlansScreen'));
+jest.mock('@/screens/home/HomeScreen', () => require('@/screens/testStandIn').standIn('HomeScreen'));
+jest.mock('@/screens/devices/DeviceLimitScreen', () =>
+  require('@/screens/testStandIn').standIn('DeviceLimitScreen'),
+);
+jest.mock('@/screens/plans/PlansScreen', () => require('@/screens/testStandIn').standIn('PlansScreen'));
 
 const backend = backendForTests();
 const type = (text: string) => typeInto('Email', text);
