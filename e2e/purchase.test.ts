@@ -124,15 +124,20 @@ test('a page that was closed half-way opens again, and the way through the bank 
   expect([payments().length, charges().length]).toEqual([1, 1]);
 });
 
-test('what was paid while the application was closed is told at the next start', async () => {
+test('what was paid while the application was closed is told at each start until the user has answered', async () => {
   const page = await readyPhone(stage);
   await openProvider(page);
   await page.close();
   await fetch(`${stage.backend.url}/pay/${payments()[0]!.id}/pay`, { method: 'POST' });
   const next = await stage.open();
   await shows(next, /^Your previous payment went through/);
+  await next.reload();
+  await shows(next, /^Your previous payment went through/);
   await press(next, 'OK');
   await shows(next, 'Subscription active');
+  await next.reload();
+  await shows(next, 'Subscription active');
+  expect(await next.getByText(/^Your previous payment/).count()).toBe(0);
 });
 
 test('the next account on the phone is never shown, charged or credited the payment of the former', async () => {

@@ -86,7 +86,7 @@ test('a payment that went through while nobody looked is told at the start and o
     </AuthContext.Provider>,
   );
   await act(() => jest.advanceTimersByTimeAsync(0));
-  expect(tell).toHaveBeenCalledWith(expect.stringContaining('previous payment went through'));
+  expect(tell.mock.calls[0]![0]).toContain('previous payment went through');
   settle.mockResolvedValue(false);
   appEvents.emit('YooKassaReturn', {});
   await act(() => jest.advanceTimersByTimeAsync(0));

@@ -1,12 +1,11 @@
 import { useEffect, useEffectEvent } from 'react';
 import { afterInteractions } from '@/tools/afterInteractions';
 import { isWithinLast } from '@/tools/dates';
-import { settleOpenPayments } from '@/commerce/paymentStatus';
+import { settleOpenPayments, tellOfEarlierPayment } from '@/commerce/paymentStatus';
 import { appEvents } from '@/core/events';
 import { isRunningOnMac } from '@/core/identity';
 import { useTranslation } from '@/i18n/useTranslation';
 import { rootNavigationRef } from '@/navigation/navigate';
-import { showAlert } from '@/platform/alerts';
 import { onReturn } from '@/platform/appState/onReturn';
 import { useAuth } from '@/session/useAuth';
 import { syncBackgroundSubscriptionToCache } from '@/vpn/backgroundSubscription';
@@ -95,7 +94,7 @@ export function OpenPaymentsBridge() {
   const { isAuthenticated, user } = useAuth();
   const { t } = useTranslation();
   const ask = useEffectEvent(async () => {
-    if (await settleOpenPayments()) showAlert(t('paymentErrors.PREVIOUS_SUCCEEDED'));
+    if (await settleOpenPayments()) tellOfEarlierPayment(t('paymentErrors.PREVIOUS_SUCCEEDED'));
   });
   useEffect(() => {
     if (isAuthenticated && user?.id) void ask();

@@ -7,7 +7,7 @@ import { simulated } from '@/platform/testing';
 import { createExtraDeviceCheckout } from './extraDeviceCheckout';
 import { createYooKassaCheckout, getPendingPurchase, resumePendingPurchase } from './hostedCheckout';
 import { isDefinitiveRejection, paymentErrorKey } from './paymentErrors';
-import { pollPaymentStatus, settleOpenPayments } from './paymentStatus';
+import { paymentIsSeen, pollPaymentStatus, settleOpenPayments } from './paymentStatus';
 import type { CheckoutResult } from './checkoutResult';
 import { buildIdempotencyKey } from './purchaseRequests';
 import { enterAs, ORDER, shopForTests } from './testPurchase';
@@ -145,6 +145,26 @@ test('a payment that was finished elsewhere is found once', async () => {
   expect(await Promise.all([settleOpenPayments(), settleOpenPayments()])).toContain(true);
   expect(await settleOpenPayments()).toBe(false);
   expect(reasons).toEqual(['previous_succeeded']);
+});
+
+test('who has not been told of a payment before the application ended is told next time, and pays nothing anew', async () => {
+  const service = `com.corvath.vpn.pending-payment.${ownerId}`;
+  const leaveNote = (key: string) => {
+    const password = JSON.stringify({ ownerId, request: ORDER, key, isPaid: true });
+    simulated.keychain.entries.set(service, JSON.stringify({ username: '', password }));
+  };
+  leaveNote('pay:1');
+  expect(await getPendingPurchase()).toBeNull();
+  expect(codeOf(await createYooKassaCheckout(ORDER))).toBe('PREVIOUS_SUCCEEDED');
+  expect(shop.payments()).toHaveLength(0);
+
+  leaveNote('pay:2');
+  expect(await settleOpenPayments()).toBe(true);
+  expect(await settleOpenPayments()).toBe(false);
+  expect(simulated.keychain.entries.has(service)).toBe(true);
+  await paymentIsSeen();
+  expect(simulated.keychain.entries.has(service)).toBe(false);
+  expect(codeOf(await createYooKassaCheckout(ORDER))).toBe('pending');
 });
 
 test('a status check settles its own payment only', async () => {

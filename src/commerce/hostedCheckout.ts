@@ -47,6 +47,7 @@ async function checkOut(request: PurchaseRequest, account: PaymentAccount): Prom
   const journal = purchaseJournal(account.ownerId);
   let earlier: PendingPurchase | null;
   try {
+    if (await journal.takeNote()) return failure('PREVIOUS_SUCCEEDED');
     earlier = await journal.read();
   } catch {
     return failure('JOURNAL_UNREADABLE');
@@ -99,7 +100,7 @@ async function settleCreated(
     return null;
   }
   if (data?.status === 'succeeded') {
-    await journal.clear();
+    await journal.notePaid(payment.paymentId);
     await notifySubscriptionChanged('previous_succeeded');
     return failure('PREVIOUS_SUCCEEDED');
   }
@@ -195,7 +196,7 @@ async function sendCreate(
       { payment_id, tariff_id, amount_rub },
       { status: 'success' },
     );
-    await journal.clear();
+    await journal.write({ ...entry, isPaid: true });
     await notifySubscriptionChanged('payment_succeeded');
     return { outcome: 'accepted', result: { ok: true, paymentId: payment_id ?? '', status, ...amountRub } };
   }

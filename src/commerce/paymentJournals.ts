@@ -20,15 +20,22 @@ export interface PendingPurchase {
   key: string;
   body?: PaymentCreateBody;
   result?: PendingPayment;
+  /** What is left is a note. */
+  isPaid?: true;
 }
 
 export interface PendingExtraDevicePurchase {
   key: string;
   body: ExtraDeviceCheckoutBody;
   result?: PendingPayment;
+  /** What is left is a note. */
+  isPaid?: true;
 }
 
-/** The one open payment of a kind that an owner may have. */
+/**
+ * The one open payment of a kind that an owner may have. Once it has been paid, its entry stays as a note until the
+ * user knows: who isn't told, because the application ended, would pay again.
+ */
 export interface PaymentJournal<E> {
   /** Fails when the keychain can't be read: an open payment must not pass for none. */
   read(): Promise<E | null>;
@@ -36,6 +43,12 @@ export interface PaymentJournal<E> {
   clear(): Promise<void>;
   /** Leaves the entry of another payment alone; true when there was one of this. */
   clearPayment(paymentId: string): Promise<boolean>;
+  /** The same for a payment that went through: its entry becomes the note, and the caller tells the user. */
+  notePaid(paymentId: string): Promise<boolean>;
+  /** True once for a note that an earlier start of the application left: the caller tells the user. */
+  takeNote(): Promise<boolean>;
+  /** The user knows. */
+  clearNote(): Promise<void>;
 }
 
 export const purchaseJournal = journalOf<PendingPurchase>('pending-payment', (entry, ownerId) => {
@@ -51,29 +64,54 @@ export const extraDeviceJournal = journalOf<PendingExtraDevicePurchase>('pending
 /** A status check may settle a payment while a checkout writes the next: neither comes between the other's steps. */
 const inOrder = createSerialChain();
 
+/** The keys of the notes that somebody tells of since this start. */
+const taken = new Set<string>();
+
 /** `isValid` tells whether there is an entry for this owner, and fails when that can't be told. */
-function journalOf<E extends { result?: PendingPayment }>(
+function journalOf<E extends { key: string; result?: PendingPayment; isPaid?: true }>(
   name: string,
   isValid: (entry: JsonRecord | null, ownerId: string) => boolean,
 ) {
   return (ownerId: string): PaymentJournal<E> => {
     const service = keychainService(`${name}.${encodeURIComponent(ownerId)}`);
     const store = createSecureValueStore(service);
-    const read = async () => {
+    const readAny = async () => {
       const text = await readSecret(service);
       if (!text) return null;
       const entry = recordIn(text);
       return isValid(entry, ownerId) ? (entry as unknown as E) : null;
     };
+    const readOpen = async () => {
+      const entry = await readAny();
+      return entry?.isPaid ? null : entry;
+    };
+    const write = async (entry: E) => {
+      await store.set(JSON.stringify(entry));
+      if (entry.isPaid) taken.add(entry.key);
+    };
+    const settle = (paymentId: string, end: (entry: E) => Promise<void>) =>
+      inOrder(async () => {
+        const entry = await readOpen();
+        if (entry?.result?.paymentId !== paymentId) return false;
+        await end(entry);
+        return true;
+      });
     return {
-      read: () => inOrder(read),
-      write: (entry) => inOrder(() => store.set(JSON.stringify(entry))),
+      read: () => inOrder(readOpen),
+      write: (entry) => inOrder(() => write(entry)),
       clear: () => inOrder(store.clear),
-      clearPayment: (paymentId) =>
+      clearPayment: (paymentId) => settle(paymentId, store.clear),
+      notePaid: (paymentId) => settle(paymentId, (entry) => write({ ...entry, isPaid: true })),
+      takeNote: () =>
         inOrder(async () => {
-          if ((await read())?.result?.paymentId !== paymentId) return false;
-          await store.clear();
+          const entry = await readAny();
+          if (!entry?.isPaid || taken.has(entry.key)) return false;
+          taken.add(entry.key);
           return true;
+        }),
+      clearNote: () =>
+        inOrder(async () => {
+          if ((await readAny())?.isPaid) await store.clear();
         }),
     };
   };

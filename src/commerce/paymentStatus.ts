@@ -1,5 +1,6 @@
 import { apiService } from '@/api/apiService';
 import type { Payment } from '@/api/endpoints/commerce';
+import { showAlert } from '@/platform/alerts';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { delay } from '@/tools/withTimeout';
 import { paymentAccount, type PaymentAccount } from './paymentAccount';
@@ -49,7 +50,7 @@ export async function pollPaymentStatus(
 
     const about = { payment_id: paymentId, poll_attempt: attempt };
     if (data?.status === 'succeeded') {
-      await journal.clearPayment(paymentId);
+      await (extraDevice ? journal.clearPayment(paymentId) : journal.notePaid(paymentId));
       analyticsService.trackNow('payment_succeeded', about, { status: 'success' });
       if (invalidateSubscription !== false) void notifySubscriptionChanged('payment_succeeded');
       onSuccess?.(data);
@@ -82,20 +83,20 @@ async function requireAccount(account: PaymentAccount): Promise<void> {
 }
 
 /**
- * Asks once about the payments that the user left open; true when one has been paid since, which the user has to
- * be told. For the moments when no payment page is there to ask: a bank's application often ends this one.
+ * Asks once about the payments that the user left open; true when one has been paid since, which the caller tells
+ * by `tellOfEarlierPayment`. For the moments when no payment page is there to ask: a bank's application often ends
+ * this one.
  */
 export async function settleOpenPayments(): Promise<boolean> {
   const account = await paymentAccount().catch(() => null);
   if (!account) return false;
   const settle = async (journal: PaymentJournal<{ result?: PendingPayment }>) => {
     const paymentId = (await journal.read())?.result?.paymentId;
-    if (!paymentId) return false;
+    if (!paymentId) return journal.takeNote();
     const { data } = await apiService.getYooKassaPaymentStatus(paymentId);
     if (!(await account.isCurrent())) return false;
-    if (data?.status !== 'succeeded' && data?.status !== 'canceled') return false;
-    // Whoever clears the entry tells the user.
-    return (await journal.clearPayment(paymentId)) && data.status === 'succeeded';
+    if (data?.status === 'canceled') await journal.clearPayment(paymentId);
+    return data?.status === 'succeeded' && journal.notePaid(paymentId);
   };
   const settled = await Promise.all(
     // What can't be settled now is asked about again the next time.
@@ -104,4 +105,22 @@ export async function settleOpenPayments(): Promise<boolean> {
   if (!settled.includes(true)) return false;
   void notifySubscriptionChanged('previous_succeeded');
   return true;
+}
+
+/** Says it, and again at the next start unless the user has answered by then. */
+export function tellOfEarlierPayment(text: string): void {
+  const account = paymentAccount().catch(() => null);
+  showAlert(text, undefined, undefined, () => void account.then(clearNotes));
+}
+
+/** The user has seen what came of the last payment. */
+export async function paymentIsSeen(): Promise<void> {
+  await clearNotes(await paymentAccount().catch(() => null));
+}
+
+async function clearNotes(account: PaymentAccount | null): Promise<void> {
+  if (!account) return;
+  const journals = [purchaseJournal, extraDeviceJournal].map((of) => of(account.ownerId));
+  // A note that can't be removed now is told of once more.
+  await Promise.all(journals.map((journal) => journal.clearNote().catch(() => undefined)));
 }

@@ -98,9 +98,10 @@ test('an alert waits for the answer to the one before it, and outlives its windo
   const titles = () => shown.mock.calls.map(([title]) => title);
   const press = () => shown.mock.lastCall![2]![0]!.onPress!();
   const leave = jest.fn();
+  const read = jest.fn();
   const first = render(createElement(AlertHost));
   showAlert('Leave?', undefined, [{ text: 'Leave', onPress: leave }]);
-  showAlert('Paid');
+  showAlert('Paid', undefined, undefined, read);
   expect(titles()).toEqual(['Leave?']);
   press();
   expect(leave).toHaveBeenCalledTimes(1);
@@ -110,6 +111,8 @@ test('an alert waits for the answer to the one before it, and outlives its windo
   first.unmount();
   render(createElement(AlertHost));
   expect(titles()).toEqual(['Leave?', 'Paid', 'Paid']);
+  expect(read).not.toHaveBeenCalled();
   press();
+  expect(read).toHaveBeenCalledTimes(1);
   expect(shown).toHaveBeenCalledTimes(3);
 });

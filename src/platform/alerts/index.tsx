@@ -15,7 +15,7 @@ export const showAlert: ShowAlert = (...alert) => {
 function openFirst(): void {
   const [first] = queue;
   if (!first) return;
-  const [title, message, buttons = [{ text: 'OK' }]] = first;
+  const [title, message, buttons = [{ text: 'OK', onPress: first[3] }]] = first;
   const answering = buttons.map((button) => ({
     ...button,
     onPress: () => {

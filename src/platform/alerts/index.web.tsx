@@ -17,10 +17,10 @@ interface PendingAlert {
 const queue = createStore<readonly PendingAlert[]>([]);
 let lastId = 0;
 
-export const showAlert: ShowAlert = (title, message, buttons) => {
+export const showAlert: ShowAlert = (title, message, buttons, onRead) => {
   queue.set((waiting) => [
     ...waiting,
-    { id: ++lastId, title, message, buttons: buttons?.length ? buttons : [{ text: 'OK' }] },
+    { id: ++lastId, title, message, buttons: buttons?.length ? buttons : [{ text: 'OK', onPress: onRead }] },
   ]);
 };
 

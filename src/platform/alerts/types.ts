@@ -4,5 +4,10 @@ export interface AlertButton {
   onPress?: () => void;
 }
 
-/** Without buttons the alert has one, "OK". */
-export type ShowAlert = (title: string, message?: string, buttons?: AlertButton[]) => void;
+/** Without buttons the alert has one, "OK"; `onRead` learns of its press. */
+export type ShowAlert = (
+  title: string,
+  message?: string,
+  buttons?: AlertButton[],
+  onRead?: () => void,
+) => void;

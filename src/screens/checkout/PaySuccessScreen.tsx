@@ -1,6 +1,7 @@
 import { useNavigation, useRoute, type RouteProp } from '@react-navigation/native';
 import { useEffect, useEffectEvent } from 'react';
 import { Animated, StyleSheet, View } from 'react-native';
+import { paymentIsSeen } from '@/commerce/paymentStatus';
 import { roubles } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import type { RouteParams } from '@/navigation/routes';
@@ -106,6 +107,7 @@ function usePurchaseRefresh(isMonth: boolean) {
   const { data, refetch } = useGrowthOffersQuery(isMonth);
   const start = useEffectEvent(() => {
     triggerHaptic('success');
+    void paymentIsSeen();
     // What can't be read now is read when a screen asks for it; the purchase stands.
     refreshSessionAfterPurchase()
       .then(() => refetch())

@@ -11,11 +11,11 @@ import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import type { Payment } from '@/api/endpoints/commerce';
 import { EXTRA_DEVICE_PAID_EVENT } from '@/commerce/subscriptionChange';
 import { paymentErrorKey } from '@/commerce/paymentErrors';
+import { tellOfEarlierPayment } from '@/commerce/paymentStatus';
 import { PAYMENT_INTERCEPT_ORIGIN_WHITELIST } from '@/commerce/paymentUrls';
 import { appEvents } from '@/core/events';
 import { useTranslation } from '@/i18n/useTranslation';
 import type { PaymentWebViewRouteParams, RouteParams } from '@/navigation/routes';
-import { showAlert } from '@/platform/alerts';
 import { StatusBar } from '@/platform/statusBar';
 import { WebPage } from '@/platform/webView';
 import { useCloseForNextAccount } from '@/screens/shared/startOver';
@@ -49,7 +49,7 @@ export function PaymentWebViewScreen() {
       },
       succeededUnseen() {
         if (paymentKind === 'extra_device') tellOfSlot();
-        else if (paymentKind !== 'gift') showAlert(t(paymentErrorKey('PREVIOUS_SUCCEEDED')));
+        else if (paymentKind !== 'gift') tellOfEarlierPayment(t(paymentErrorKey('PREVIOUS_SUCCEEDED')));
       },
     });
   });

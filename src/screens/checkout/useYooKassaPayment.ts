@@ -1,6 +1,7 @@
 import { StackActions, useFocusEffect, useNavigation } from '@react-navigation/native';
 import { useCallback, useEffect, useEffectEvent, useState } from 'react';
 import { paymentErrorCode, paymentErrorKey } from '@/commerce/paymentErrors';
+import { tellOfEarlierPayment } from '@/commerce/paymentStatus';
 import { useTranslation } from '@/i18n/useTranslation';
 import { navigateRoot } from '@/navigation/navigate';
 import { showAlert } from '@/platform/alerts';
@@ -37,7 +38,7 @@ export function useYooKassaPayment(order: CheckoutOrder, checkoutSessionId: stri
       sayFailure: (code) => {
         const text = t(paymentErrorKey(code));
         // An earlier payment that went through is no error.
-        if (paymentErrorCode(code) === 'PREVIOUS_SUCCEEDED') showAlert(text);
+        if (paymentErrorCode(code) === 'PREVIOUS_SUCCEEDED') tellOfEarlierPayment(text);
         else showAlert(t('checkout.paymentError'), text);
       },
     }),
