@@ -91,12 +91,24 @@ test('a payment that died never blocks the gift', async () => {
   await press(page, 'Back');
   turnSwitch(stage.backend.state, 'payments-run-out');
   await press(page, 'Pay 199 ₽');
-  await shows(page, 'Could not start payment. Please try again.');
-  await press(page, 'Pay 199 ₽');
   await onPaymentPage(page, 'Decline');
   await shows(page, 'Payment not completed');
   await press(page, 'Close');
   await press(page, 'Pay 199 ₽');
   await onPaymentPage(page, 'Pay');
   await shows(page, 'Your gift is ready');
+});
+
+test('a gift paid for in a bank that ended the application is told of at the start; the next one is another', async () => {
+  const page = await openAsOwner(stage, 'hal');
+  await openCheckout(page);
+  await press(page, 'Pay 199 ₽');
+  await page.frameLocator('iframe').getByText('Waiting for you').waitFor();
+  const [payment] = [...stage.backend.state.commerce.payments.values()].slice(-1);
+  await fetch(`${stage.backend.url}/pay/${payment!.id}/pay`, { method: 'POST' });
+  await page.reload();
+  await press(page, 'Gift details');
+  const code = await page.getByText(/^CRVT-/).innerText();
+  await press(page, 'Done');
+  expect(await buyGift(page)).not.toContain(code);
 });

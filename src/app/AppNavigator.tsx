@@ -17,6 +17,7 @@ import type { RouteParams } from '@/navigation/routes';
 import { DEVICE_LIMIT_STACK, idGetterOf, MAIN_STACK, optionsOf, SCREENS, SIGNED_OUT_STACK } from './screens';
 import { overFirstScreen } from './signedInRouter';
 import { usePendingGift } from './usePendingGift';
+import { useUnseenGifts } from './useUnseenGifts';
 import { WITHOUT_HEADER } from './withoutHeader';
 
 const Stack = createNativeStackNavigator<RouteParams>();
@@ -36,6 +37,7 @@ export function AppNavigator({ onReady }: AppNavigatorProps) {
   const stack = isDeviceLimited ? DEVICE_LIMIT_STACK : isAuthenticated ? MAIN_STACK : SIGNED_OUT_STACK;
 
   usePendingGift({ isSignedIn: isAuthenticated, isDeviceLimited, userRole, userId: user?.id });
+  useUnseenGifts(isAuthenticated && !isDeviceLimited);
   usePushRegistration(isAuthenticated, user?.id);
   usePushMessages(isAuthenticated);
   useBackKey();

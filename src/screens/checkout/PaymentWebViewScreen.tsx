@@ -18,6 +18,7 @@ import { useTranslation } from '@/i18n/useTranslation';
 import type { PaymentWebViewRouteParams, RouteParams } from '@/navigation/routes';
 import { StatusBar } from '@/platform/statusBar';
 import { WebPage } from '@/platform/webView';
+import { tellOfUnseenGifts } from '@/screens/gifts/unseenGifts';
 import { useCloseForNextAccount } from '@/screens/shared/startOver';
 import { useStore } from '@/tools/store';
 import { AdaptiveModal } from '@/ui/AdaptiveModal';
@@ -49,7 +50,8 @@ export function PaymentWebViewScreen() {
       },
       succeededUnseen() {
         if (paymentKind === 'extra_device') tellOfSlot();
-        else if (paymentKind !== 'gift') tellOfEarlierPayment(t(paymentErrorKey('PREVIOUS_SUCCEEDED')));
+        else if (paymentKind === 'gift') void tellOfUnseenGifts();
+        else tellOfEarlierPayment(t(paymentErrorKey('PREVIOUS_SUCCEEDED')));
       },
     });
   });

@@ -104,8 +104,8 @@ export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exit
       return false;
     }
     if (outcome === 'pending') return false;
-    if (paymentKind === 'gift' && giftAttemptStorageKey) {
-      // The next gift is another purchase; the key of this one only finds this payment again.
+    if (outcome === 'canceled' && paymentKind === 'gift' && giftAttemptStorageKey) {
+      // The next gift is another purchase. A paid one keeps its key until its code has been seen.
       storage.remove(giftAttemptStorageKey).catch(() => undefined);
     }
     if (outcome === 'succeeded') {

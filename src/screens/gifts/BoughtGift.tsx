@@ -1,5 +1,7 @@
+import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { GiftOrder } from '@/api/commerceRecords';
+import { endGiftAttempt } from '@/commerce/giftAttempts';
 import { useTranslation } from '@/i18n/useTranslation';
 import { navigateMainTab } from '@/navigation/navigate';
 import { CRButton } from '@/ui/CRButton';
@@ -21,6 +23,11 @@ interface BoughtGiftProps {
 export function BoughtGift({ order, status }: BoughtGiftProps) {
   const { t } = useTranslation();
   const isReady = status === 'ready';
+  const { id, code } = order;
+  useEffect(() => {
+    // An attempt that stays by accident shows this gift once more.
+    if (code) endGiftAttempt(id).catch(() => undefined);
+  }, [id, code]);
   return (
     <>
       {isReady ? (
@@ -36,8 +43,8 @@ export function BoughtGift({ order, status }: BoughtGiftProps) {
           body={t('gifts.alreadyActivatedBody')}
         />
       )}
-      {order.code ? <GiftTag order={order} code={order.code} isReady={isReady} /> : null}
-      {isReady ? <Delivery orderId={order.id} /> : null}
+      {code ? <GiftTag order={order} code={code} isReady={isReady} /> : null}
+      {isReady ? <Delivery orderId={id} /> : null}
       <CRButton
         kind={isReady ? 'soft' : 'solid'}
         title={t('common.done')}

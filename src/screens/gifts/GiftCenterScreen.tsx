@@ -80,6 +80,9 @@ export function GiftCenterScreen() {
   );
 }
 
+/** One that the service adds later has no text here. */
+const STATUSES = ['pending', 'ready', 'redeemed', 'canceled', 'refunded'];
+
 function MyGifts({
   query: { data: orders = [], isLoading, isError, isPaused, isFetching, refetch },
 }: {
@@ -110,7 +113,7 @@ function MyGifts({
               key={id}
               icon="gift"
               label={t('gifts.daysGift', { days })}
-              sub={t(`gifts.orderStatus.${status}`)}
+              sub={STATUSES.includes(status) ? t(`gifts.orderStatus.${status}`) : undefined}
               onPress={() => navigation.navigate('GiftSuccess', { orderId: id })}
               last={index === orders.length - 1}
             />

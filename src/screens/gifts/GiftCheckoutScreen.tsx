@@ -12,6 +12,8 @@ import { isAppStoreBuild } from '@/core/paymentPolicy';
 import { roubles } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import type { RouteParams } from '@/navigation/routes';
+import { GIFT_CATALOG_QUERY_KEY } from '@/queries/gifts';
+import { queryClient } from '@/queries/queryClient';
 import { useStorePaymentPolicy } from '@/queries/useStorePaymentPolicy';
 import { refusalText } from '@/session/signInErrors';
 import { useAccountId } from '@/session/useAccountId';
@@ -59,9 +61,9 @@ interface CheckoutProps {
 function Checkout({ product, accountId, bar }: CheckoutProps) {
   const { t } = useTranslation();
   const checkout = useGiftCheckout(product, accountId);
-  const { isReady, isBusy, failure } = useStore(checkout.state);
+  const { isReady, isBusy, amountRub, hasPriceMoved, failure } = useStore(checkout.state);
   const isLarge = useLargeText();
-  const amount = roubles(product.amountRub);
+  const amount = roubles(amountRub);
   return (
     <CRScreen
       dock={
@@ -92,6 +94,7 @@ function Checkout({ product, accountId, bar }: CheckoutProps) {
         <CRChip tone="good">{t('gifts.noAutoRenew')}</CRChip>
         <CRChip>{t('gifts.codeAfterPayment')}</CRChip>
       </View>
+      {hasPriceMoved ? <Failure text={t('paymentErrors.EXTRA_PRICE_CHANGED')} /> : null}
       {failure ? (
         <Failure
           text={refusalText(failure, 'gifts.paymentCreateError', t)}
@@ -110,13 +113,13 @@ function useGiftCheckout(product: GiftProduct, accountId: string) {
   const [checkout] = useState(() =>
     createGiftCheckout(product, accountId, {
       // Whoever has left meanwhile finds the payment again at the next press, and the gift among their own.
-      pay({ paymentId, giftOrderId }, confirmationUrl, storageKey) {
+      pay({ paymentId, giftOrderId }, confirmationUrl, amountRub, storageKey) {
         if (!navigation.isFocused()) return;
         navigation.navigate('PaymentWebView', {
           paymentId,
           confirmationUrl,
           planId: product.id,
-          amountRub: product.amountRub,
+          amountRub,
           context: 'gift',
           source: 'gift_center',
           paymentKind: 'gift',
@@ -125,17 +128,16 @@ function useGiftCheckout(product: GiftProduct, accountId: string) {
         });
       },
       paid(orderId) {
-        const isHere = navigation.isFocused();
-        if (isHere) navigation.dispatch(StackActions.replace('GiftSuccess', { orderId }));
-        return isHere;
+        if (navigation.isFocused()) navigation.dispatch(StackActions.replace('GiftSuccess', { orderId }));
       },
+      priceMoved: () => void queryClient.invalidateQueries({ queryKey: GIFT_CATALOG_QUERY_KEY }),
     }),
   );
   useFocusEffect(useCallback(() => void checkout.prepare(), [checkout]));
   return checkout;
 }
 
-function Failure({ text, canSaveAccount }: { text: string; canSaveAccount: boolean }) {
+function Failure({ text, canSaveAccount = false }: { text: string; canSaveAccount?: boolean }) {
   const { t } = useTranslation();
   const navigation = useNavigation();
   const { dangerWash } = useRedesignTokens();

@@ -1,15 +1,16 @@
 import { apiService } from '@/api/apiService';
 import { backendForTests, signInAsOwner } from '@/api/testBackend';
+import { endGiftAttempt, giftAttemptStorageKey, readGiftAttempt } from '@/commerce/giftAttempts';
 import { storage } from '@/core/storage';
 import { simulated } from '@/platform/testing';
 import { analyticsService } from '@/telemetry/analyticsService';
-import { createGiftCheckout, giftAttemptStorageKey } from './giftCheckout';
+import { createGiftCheckout } from './giftCheckout';
 
 const backend = backendForTests();
 const PRODUCT = { id: 'gift_month', title: 'A month', days: 30, amountRub: 199 };
 const ACCOUNT = '1001';
 const STORAGE_KEY = giftAttemptStorageKey(PRODUCT.id, ACCOUNT);
-const exits = { pay: jest.fn(), paid: jest.fn(() => true) };
+const exits = { pay: jest.fn(), paid: jest.fn(), priceMoved: jest.fn() };
 const trackNow = jest.spyOn(analyticsService, 'trackNow').mockImplementation(() => undefined);
 const { keyValue } = simulated;
 
@@ -46,6 +47,7 @@ test('a gift is one payment, however often and from where it is asked for', asyn
     [
       expect.objectContaining({ paymentId: id, giftOrderId: giftId }),
       expect.stringContaining(id),
+      199,
       STORAGE_KEY,
     ],
   ]);
@@ -60,12 +62,37 @@ test('a gift is one payment, however often and from where it is asked for', asyn
   expect(trackNow.mock.calls).toEqual(Array(3).fill(['gift_checkout_started', started]));
 
   await backend.pay(id);
-  exits.paid.mockReturnValueOnce(false);
   await checkout.pay();
   await (await openCheckout()).pay();
   expect(exits.paid.mock.calls).toEqual([[giftId], [giftId]]);
   expect(payments()).toHaveLength(1);
-  expect(await storage.getString(STORAGE_KEY)).toBeNull();
+  await endGiftAttempt(giftId!);
+  await (await openCheckout()).pay();
+  expect(payments()).toHaveLength(2);
+});
+
+test('a gift whose code has reached somebody is never sold as the next one', async () => {
+  const checkout = await openCheckout();
+  await checkout.pay();
+  const { id, giftId } = lastPayment();
+  await backend.pay(id);
+  backend.state.commerce.gifts.get(giftId!)!.status = 'redeemed';
+  await checkout.pay();
+  expect(exits.paid).not.toHaveBeenCalled();
+  expect(payments().map(({ status }) => status)).toEqual(['succeeded', 'pending']);
+});
+
+test('a price that has moved is shown before the page opens', async () => {
+  const checkout = createGiftCheckout({ ...PRODUCT, amountRub: 149 }, ACCOUNT, exits);
+  await checkout.prepare();
+  await checkout.pay();
+  expect(checkout.state.get()).toMatchObject({ amountRub: 199, hasPriceMoved: true, failure: null });
+  expect(exits.priceMoved).toHaveBeenCalledTimes(1);
+  expect(exits.pay).not.toHaveBeenCalled();
+  await checkout.pay();
+  expect(exits.pay).toHaveBeenCalledTimes(1);
+  expect(checkout.state.get().hasPriceMoved).toBe(false);
+  expect(payments()).toHaveLength(1);
 });
 
 test('whoever comes back to the phone finds the own payment, though somebody else bought the same gift there', async () => {
@@ -90,7 +117,7 @@ test('a payment that died is told once, and the next press buys the gift', async
   await checkout.pay();
   expect(checkout.state.get().failure).toEqual({ success: false });
   await checkout.pay();
-  expect(checkout.state.get()).toEqual({ isReady: true, isBusy: false, failure: null });
+  expect(checkout.state.get()).toMatchObject({ isReady: true, isBusy: false, failure: null });
   expect(payments().map(({ status }) => status)).toEqual(['canceled', 'pending']);
 });
 
@@ -113,7 +140,7 @@ test('a key that the store never took is used on, and not given up for an older 
   await checkout.prepare();
   await checkout.pay();
   expect(payments()).toHaveLength(1);
-  expect(await storage.getString(STORAGE_KEY)).toBe(sentKeys()[0]);
+  expect((await readGiftAttempt(STORAGE_KEY))?.key).toBe(sentKeys()[0]);
 
   lastPayment().status = 'canceled';
   keyValue.controls.failNext('setItem');

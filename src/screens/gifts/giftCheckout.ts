@@ -2,8 +2,15 @@ import { apiService } from '@/api/apiService';
 import type { GiftProduct } from '@/api/commerceRecords';
 import type { GiftPayment } from '@/api/endpoints/commerce';
 import type { ApiFailure } from '@/api/result';
+import {
+  giftAttemptStorageKey,
+  isGiftOver,
+  readGiftAttempt,
+  writeGiftAttempt,
+  type GiftAttempt,
+} from '@/commerce/giftAttempts';
 import { isDefinitiveRejection } from '@/commerce/paymentErrors';
-import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { storage } from '@/core/storage';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { createStore } from '@/tools/store';
 
@@ -11,15 +18,19 @@ interface GiftCheckoutState {
   /** The attempt key has been looked for: before that a press could begin a second payment. */
   isReady: boolean;
   isBusy: boolean;
+  amountRub: number;
+  /** The user has to see the new price before the provider's page. */
+  hasPriceMoved: boolean;
   /** Of the last start; without a text of its own when no refusal came. */
   failure: ApiFailure | null;
 }
 
 interface Exits {
-  /** The entry of the attempt key goes when the payment has ended. */
-  pay(payment: GiftPayment, confirmationUrl: string, storageKey: string): void;
-  /** False when the user has left and doesn't see it. */
-  paid(giftOrderId: string): boolean;
+  /** The entry of the attempt key goes when the payment has come to nothing. */
+  pay(payment: GiftPayment, confirmationUrl: string, amountRub: number, storageKey: string): void;
+  paid(giftOrderId: string): void;
+  /** The catalogue names a price that isn't true. */
+  priceMoved(): void;
 }
 
 /**
@@ -28,53 +39,73 @@ interface Exits {
  */
 export function createGiftCheckout(product: GiftProduct, accountId: string, exits: Exits) {
   const storageKey = giftAttemptStorageKey(product.id, accountId);
-  const state = createStore<GiftCheckoutState>({ isReady: false, isBusy: false, failure: null });
+  const state = createStore<GiftCheckoutState>({
+    isReady: false,
+    isBusy: false,
+    amountRub: product.amountRub,
+    hasPriceMoved: false,
+    failure: null,
+  });
   const change = (changes: Partial<GiftCheckoutState>) => state.set((now) => ({ ...now, ...changes }));
-  let attempt: { key: string; isStored: boolean } | null = null;
+  let attempt: (GiftAttempt & { isStored: boolean }) | null = null;
 
-  async function storeKey(key: string): Promise<string> {
-    const isStored = await storage.setString(storageKey, key).then(
+  async function keep(next: GiftAttempt): Promise<GiftAttempt> {
+    const isStored = await writeGiftAttempt(storageKey, next).then(
       () => true,
       () => false,
     );
-    attempt = { key, isStored };
-    return key;
+    attempt = { ...next, isStored };
+    return next;
   }
+  const begin = () => keep({ key: newAttemptKey(product.id) });
 
-  /** The key of the payment that may still be open, or else a new one. Fails when nobody can tell. */
-  async function findKey(): Promise<string> {
-    // What the store holds is then older than the key in use.
-    if (attempt && !attempt.isStored) return storeKey(attempt.key);
-    const stored = await storage.getString(storageKey);
-    if (!stored) return storeKey(newAttemptKey(product.id));
-    attempt = { key: stored, isStored: true };
+  /** The attempt whose payment may still be open, or else a new one. Fails when nobody can tell. */
+  async function findAttempt(): Promise<GiftAttempt> {
+    // What the store holds is then older than the attempt in use.
+    if (attempt && !attempt.isStored) return keep(attempt);
+    const stored = await readGiftAttempt(storageKey);
+    if (!stored) return begin();
+    attempt = { ...stored, isStored: true };
     return stored;
   }
 
   async function start(): Promise<ApiFailure | null> {
-    // Kept in memory only, it would be gone with the application, and the next press would pay once more.
-    const key = attempt?.isStored ? attempt.key : await findKey();
     const isSameSession = storage.sameSession();
+    // Kept in memory only, it would be gone with the application, and the next press would pay once more.
+    let { key, orderId } = attempt?.isStored ? attempt : await findAttempt();
+    // Somebody has that gift already, perhaps shown to the buyer on another device: this press is for the next one.
+    if (orderId && (await isGiftOver(orderId))) ({ key, orderId } = await begin());
+    if (!isSameSession()) return null;
     const answer = await apiService.createGiftOrder({ productId: product.id }, key);
     // Whoever signs in again finds the payment at the next press.
     if (!isSameSession()) return null;
     if (!answer.success) {
       // Without an answer from the server an earlier request may have got through all the same.
       const isOver = answer.httpStatus !== undefined && isDefinitiveRejection(answer);
-      if (isOver) await storeKey(newAttemptKey(product.id));
+      if (isOver) await begin();
       return answer;
     }
     const { status, confirmation, giftOrderId } = answer.data;
+    // The application may end before the payment does: the next start asks for this gift.
+    if (giftOrderId !== orderId) await keep({ key, orderId: giftOrderId });
     if (status === 'succeeded') {
-      // Who was not told would pay for the same gift again: the next press finds this payment once more.
-      if (exits.paid(giftOrderId)) await storage.remove(storageKey).catch(() => undefined);
+      exits.paid(giftOrderId);
       return null;
     }
     if (status === 'pending' && confirmation?.confirmation_url) {
-      exits.pay(answer.data, confirmation.confirmation_url, storageKey);
+      const { data: order } = await apiService.getGiftOrder(giftOrderId);
+      if (!isSameSession()) return null;
+      const { amountRub } = state.get();
+      // Unknown, it stands on the provider's page.
+      if (order?.amountRub && order.amountRub !== amountRub) {
+        change({ amountRub: order.amountRub, hasPriceMoved: true });
+        exits.priceMoved();
+      } else {
+        exits.pay(answer.data, confirmation.confirmation_url, amountRub, storageKey);
+      }
       return null;
     }
-    if (status === 'canceled') await storeKey(newAttemptKey(product.id));
+    if (status === 'canceled') await begin();
     return { success: false };
   }
 
@@ -86,28 +117,23 @@ export function createGiftCheckout(product: GiftProduct, accountId: string, exit
       if (state.get().isBusy) return;
       change({ isReady: false });
       // Unreadable now, the key is looked for once more at the press.
-      await findKey().catch(() => undefined);
+      await findAttempt().catch(() => undefined);
       change({ isReady: true });
     },
 
     async pay(): Promise<void> {
-      const { isReady, isBusy } = state.get();
+      const { isReady, isBusy, amountRub } = state.get();
       if (!isReady || isBusy) return;
-      change({ isBusy: true, failure: null });
+      change({ isBusy: true, hasPriceMoved: false, failure: null });
       analyticsService.trackNow('gift_checkout_started', {
         product_id: product.id,
         days: product.days,
-        amount_rub: product.amountRub,
+        amount_rub: amountRub,
       });
       const failure = await start().catch((): ApiFailure => ({ success: false }));
       change({ isBusy: false, failure });
     },
   };
-}
-
-/** Each account has its own: the next one's payment must not end the attempt of somebody who comes back to it. */
-export function giftAttemptStorageKey(productId: string, accountId: string): string {
-  return `${APP_STORAGE_KEYS.giftCheckoutAttemptPrefix}:${productId}:hosted:${accountId}`;
 }
 
 function newAttemptKey(productId: string): string {

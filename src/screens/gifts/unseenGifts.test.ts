@@ -1,0 +1,36 @@
+import { endGiftAttempt, findUnseenGifts } from '@/commerce/giftAttempts';
+import { enterAs, shopForTests } from '@/commerce/testPurchase';
+import * as navigate from '@/navigation/navigate';
+import * as alerts from '@/platform/alerts';
+import { createGiftCheckout } from './giftCheckout';
+import { tellOfUnseenGifts } from './unseenGifts';
+
+const shop = shopForTests();
+const alert = jest.spyOn(alerts, 'showAlert').mockImplementation(() => undefined);
+const goTo = jest.spyOn(navigate, 'navigateRoot').mockImplementation(() => undefined);
+const PRODUCT = { id: 'gift_month', title: 'A month', days: 30, amountRub: 199 };
+
+test('a gift that was paid for without its page is told of to its buyer alone, until its code was seen', async () => {
+  const ann = await enterAs('ann@corvath.example');
+  const checkout = createGiftCheckout(PRODUCT, ann, { pay() {}, paid() {}, priceMoved() {} });
+  await checkout.prepare();
+  await checkout.pay();
+  expect(await tellOfUnseenGifts()).toBe(true);
+  const [{ id, giftId }] = shop.payments() as [{ id: string; giftId: string }];
+  await shop.pay(id);
+
+  await enterAs('ben@corvath.example');
+  expect(await tellOfUnseenGifts()).toBe(false);
+  expect(alert).not.toHaveBeenCalled();
+
+  await enterAs('ann@corvath.example');
+  await tellOfUnseenGifts();
+  await tellOfUnseenGifts();
+  expect(alert.mock.calls).toEqual([['Your gift is ready', expect.any(String), [expect.anything()]]]);
+  alert.mock.calls[0]![2]![0]!.onPress!();
+  expect(goTo).toHaveBeenCalledWith('GiftSuccess', { orderId: giftId });
+
+  expect(await findUnseenGifts()).toHaveLength(1);
+  await endGiftAttempt(giftId);
+  expect(await findUnseenGifts()).toEqual([]);
+});

@@ -1,0 +1,26 @@
+import { findUnseenGifts } from '@/commerce/giftAttempts';
+import { storage } from '@/core/storage';
+import { i18n } from '@/i18n/i18n';
+import { navigateRoot } from '@/navigation/navigate';
+import { showAlert } from '@/platform/alerts';
+
+/** Each is told of once, until the next start. */
+const told = new Set<string>();
+
+/** Tells of gifts that were paid for while nobody looked; true while others may still be paid. */
+export async function tellOfUnseenGifts(): Promise<boolean> {
+  const isSameSession = storage.sameSession();
+  // What can't be found out now is asked about again the next time.
+  const gifts = await findUnseenGifts().catch(() => []);
+  for (const { id, days, status } of gifts) {
+    if (status !== 'ready' || told.has(id)) continue;
+    told.add(id);
+    const open = () => {
+      if (isSameSession()) navigateRoot('GiftSuccess', { orderId: id });
+    };
+    showAlert(i18n.t('gifts.readyTitle'), i18n.t('gifts.readyBody', { days }), [
+      { text: i18n.t('gifts.giftReady'), onPress: open },
+    ]);
+  }
+  return gifts.some(({ status }) => status === 'pending');
+}
