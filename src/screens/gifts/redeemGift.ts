@@ -15,17 +15,18 @@ interface Attempt {
   days: number;
   /** When the access ended before the first request went out. */
   endBefore: number;
+  /** What the account had paid for by then; null when that could not be read. */
+  paidBefore?: string[] | null;
 }
 
 /**
  * The number of days that were added, or the refusal. An answer may get lost after the backend has acted, and every
- * repeated request is then refused: whether the access lasts longer than before tells how it went.
+ * repeated request is then refused: whether the access lasts longer than before, without a purchase, tells how it went.
  */
 export async function redeemGift(code: string, days: number): Promise<number | ApiFailure> {
   const isSameSession = storage.sameSession();
-  const endBefore = (await readAttempt(code))?.endBefore ?? (await readAccessEnd());
-  if (endBefore === null || !isSameSession()) return { success: false };
-  const attempt = { code, days, endBefore };
+  const attempt = (await readAttempt(code)) ?? (await begin(code, days));
+  if (!attempt || !isSameSession()) return { success: false };
   await storage.setString(KEY, JSON.stringify(attempt)).catch(() => undefined);
   if (!isSameSession()) return settled({ success: false });
 
@@ -46,12 +47,24 @@ export async function findRedeemed(code: string): Promise<number> {
   return added ? settled(added) : 0;
 }
 
+async function begin(code: string, days: number): Promise<Attempt | null> {
+  const [endBefore, paidBefore] = await Promise.all([readAccessEnd(), readPurchases()]);
+  return endBefore === null ? null : { code, days, endBefore, paidBefore };
+}
+
 /** Null while nobody can tell. */
-async function daysAddedBy({ days, endBefore }: Attempt): Promise<number | null> {
+async function daysAddedBy({ days, endBefore, paidBefore }: Attempt): Promise<number | null> {
   const isSameSession = storage.sameSession();
-  const end = await readAccessEnd();
+  const [end, paid] = await Promise.all([readAccessEnd(), readPurchases()]);
   if (end === null || !isSameSession()) return null;
-  return end > endBefore ? days : 0;
+  if (end <= endBefore) return 0;
+  if (!paid || !paidBefore) return null;
+  return paid.some((id) => !paidBefore.includes(id)) ? 0 : days;
+}
+
+async function readPurchases(): Promise<string[] | null> {
+  const { data } = await apiService.getPaymentHistory();
+  return data?.filter(({ status, amount }) => status === 'succeeded' && amount).map(({ id }) => id) ?? null;
 }
 
 /** In milliseconds; 0 for access without an end, null when the account can't be read. */

@@ -115,6 +115,17 @@ test('a gift that somebody else redeemed first is told as such', async () => {
   expect(shown()).toMatchObject({ daysAdded: null, messageKey: 'gifts.errors.gift_already_redeemed' });
 });
 
+test('nor do days that were bought meanwhile pass for those of the gift', async () => {
+  const { redemption, gift, shown } = await openGift();
+  backend.failNext({ path: '/gifts/redeem/', status: 503 });
+  await redemption.activate(OWNER);
+  const { data } = await apiService.createYooKassaPayment({ tariff_id: 'month', amount_rub: 399 }, 'a month');
+  await backend.pay(data!.payment_id!);
+  gift.status = 'redeemed';
+  await redemption.activate(OWNER);
+  expect(shown()).toMatchObject({ daysAdded: null, messageKey: 'gifts.errors.gift_already_redeemed' });
+});
+
 test('one’s own gift is refused and not offered again', async () => {
   const { redemption, gift, shown } = await openGift();
   gift.accountId = [...backend.state.accounts.keys()].at(-1)!;

@@ -16,7 +16,7 @@ test('a gift that was paid for without its page is told of to its buyer alone, u
   await checkout.prepare();
   await checkout.pay();
   expect(await tellOfUnseenGifts()).toBe(true);
-  const [{ id, giftId }] = shop.payments() as [{ id: string; giftId: string }];
+  const { id, giftId } = shop.payments()[0]!;
   await shop.pay(id);
 
   await enterAs('ben@corvath.example');
@@ -31,6 +31,6 @@ test('a gift that was paid for without its page is told of to its buyer alone, u
   expect(goTo).toHaveBeenCalledWith('GiftSuccess', { orderId: giftId });
 
   expect(await findUnseenGifts()).toHaveLength(1);
-  await endGiftAttempt(giftId);
+  await endGiftAttempt(giftId!);
   expect(await findUnseenGifts()).toEqual([]);
 });
