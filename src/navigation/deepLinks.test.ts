@@ -7,6 +7,7 @@ import type { Subscription } from '@/core/records';
 import { storage } from '@/core/storage';
 import * as alerts from '@/platform/alerts';
 import { simulated } from '@/platform/testing';
+import { SessionChanged } from '@/session/accountChange';
 import { until } from '@/tools/testUntil';
 import { handleDeepLink, handlePushDeepLink } from './deepLinks';
 import { rootNavigationRef } from './navigate';
@@ -26,6 +27,7 @@ const stops: (() => void)[] = [];
 beforeEach(() => {
   opened = [];
   events = [];
+  session.signInWithBackendSession.mockClear();
   jest.spyOn(rootNavigationRef, 'isReady').mockReturnValue(true);
   jest.spyOn(rootNavigationRef, 'getRootState').mockReturnValue({ routeNames: ['Main'] } as never);
   jest.spyOn(rootNavigationRef, 'dispatch').mockImplementation((action) => {
@@ -153,6 +155,24 @@ test.each([
   await until(() => showAlert.mock.calls.length > 1);
   expect(showAlert.mock.lastCall).toEqual([expect.stringMatching(/link no longer/)]);
   await storage.clearAll();
+});
+
+test.each([
+  ['a failure of this device', new Error('no service'), [["Couldn't sign in. Please try again."]]],
+  ['another sign-in', new SessionChanged(), []],
+])('a sign-in by link that ends with %s tells so where it matters', async (_how, error, alerted) => {
+  await storage.clearAll();
+  const { showAlert } = jest.mocked(alerts);
+  showAlert.mockClear();
+  jest.spyOn(Date, 'now').mockReturnValue(Date.now() + 100_000);
+  jest.spyOn(apiService, 'authEmailComplete').mockResolvedValue({ success: true, data: {} } as never);
+  session.signInWithBackendSession.mockRejectedValueOnce(error);
+  handleDeepLink(`zavoruzazu://email-auth?token=${error.message}`, session);
+  await new Promise(setImmediate);
+  session.linkTelegramAccount.mockRejectedValueOnce(error);
+  handleDeepLink(`zavoruzazu://auth?token=${error.message}`, session);
+  await new Promise(setImmediate);
+  expect(showAlert.mock.calls).toEqual([...alerted, ...alerted]);
 });
 
 test('a sign-in token is used once, unless it failed', async () => {

@@ -1,3 +1,4 @@
+import { SessionChanged } from '@/session/accountChange';
 import { enterSession } from '@/session/enterSession';
 import { apiService } from '@/api/apiService';
 import { getPendingPurchase } from '@/commerce/hostedCheckout';
@@ -201,8 +202,9 @@ async function signInOnce(token: string, signIn: () => Promise<boolean>): Promis
   tokensInFlight.add(token);
   try {
     if (await signIn()) tokensConsumed.add(token);
-  } catch {
-    // Nothing has changed, and the user still has the link.
+  } catch (error) {
+    // After another sign-in or a logout the link is of no interest any more.
+    if (!(error instanceof SessionChanged)) showAlert(i18n.t('auth.emailLoginFailed'));
   } finally {
     tokensInFlight.delete(token);
   }

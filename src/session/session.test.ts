@@ -984,4 +984,11 @@ describe('Telegram', () => {
     expect(api[method]).toHaveBeenCalledTimes(1);
     expect(session.getValue().user).toEqual(BOB);
   });
+
+  test('a deep link whose session this device could not enter is no link that has expired', async () => {
+    const { session, api, services } = testSession();
+    api.authenticateWithToken.mockResolvedValue(linked);
+    services.vpn.disconnect.mockRejectedValueOnce(new Error('no service'));
+    await expect(session.linkTelegramAccount('0123456789')).rejects.toThrow('no service');
+  });
 });

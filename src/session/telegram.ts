@@ -149,7 +149,8 @@ export function telegram(session: Session): Telegram {
         return true;
       } catch (error) {
         session.set({ isLoading: false, authHydrating: false });
-        return fail({ reason: messageOf(error) }, 'TELEGRAM_AUTH_THROW', 'error');
+        fail({ reason: messageOf(error) }, 'TELEGRAM_AUTH_THROW', 'error');
+        throw error;
       }
     },
   };

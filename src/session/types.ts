@@ -69,7 +69,7 @@ export interface SessionActions {
   refreshSessionAfterPurchase(): Promise<void>;
   /** True when a guest session was entered or restored. */
   startGuestTrial(): Promise<boolean>;
-  /** Exchanges the token of a deep link for a session. */
+  /** Exchanges the token of a deep link for a session. Rejects when this device can't enter it. */
   linkTelegramAccount(token: string | null | undefined): Promise<boolean>;
   startTelegramLinking(mode?: TelegramMode): Promise<boolean>;
   updateUser(next: User | null | ((current: User | null) => User | null)): void;

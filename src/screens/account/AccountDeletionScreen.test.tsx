@@ -1,3 +1,4 @@
+import { onlineManager } from '@tanstack/react-query';
 import { act, screen, waitFor } from '@testing-library/react-native';
 import { backendForTests, signInAsGuest } from '@/api/testBackend';
 import * as alerts from '@/platform/alerts';
@@ -53,6 +54,15 @@ test('a guest asks for the deletion once, and follows it with the receipt', asyn
     expect.stringContaining(`/account/delete/status#receipt=${account!.deletion!.receipt}`),
   );
   await screen.findByText(/^Could not reach/);
+});
+
+test('without a network it says so, and goes on by itself when there is one', async () => {
+  onlineManager.setOnline(false);
+  await openDeletion();
+  await screen.findByText(/^Could not reach/);
+  screen.getByRole('button', { name: 'Retry' });
+  await act(async () => onlineManager.setOnline(true));
+  await screen.findByText('We process requests within 30 days.');
 });
 
 test('a request whose answer was lost is no failure once it is shown', async () => {

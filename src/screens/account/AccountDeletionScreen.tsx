@@ -34,7 +34,7 @@ export function AccountDeletionScreen() {
   // A member's session belongs to the owner's account, which is the owner's to delete.
   const isMember = userRole === 'child';
   const userId = user && !isPlaceholderUser(user) && !isMember ? user.id : undefined;
-  const { data, isError, isFetching, isPending, refetch } = useAccountDeletionQuery(userId, epoch);
+  const { data, isError, isFetching, isPaused, isPending, refetch } = useAccountDeletionQuery(userId, epoch);
   useFocusEffect(
     useCallback(() => {
       if (userId !== undefined) void refetch({ cancelRefetch: false });
@@ -91,7 +91,7 @@ export function AccountDeletionScreen() {
           <CRText>{t('accountDeletion.time', { days: status.target_days })}</CRText>
           <CRButton kind="danger" title={t('accountDeletion.submit')} loading={busy} onPress={ask} />
         </>
-      ) : isPending ? (
+      ) : isPending && !isPaused ? (
         <Waiting />
       ) : (
         <LoadFailure
