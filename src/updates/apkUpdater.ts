@@ -104,7 +104,9 @@ export function createApkUpdater({ module, fetchLatestRelease }: UpdaterServices
   const runCheck = singleFlight(async () => {
     lastCheckAt = Date.now();
     patch({ status: 'checking', errorCode: null });
-    const found = await find().catch(() => ({ status: store.get().release ? 'available' : 'idle' }) as const);
+    const found = await find().catch(
+      () => ({ status: store.get().release ? 'available' : 'idle', errorCode: 'CHECK_FAILED' }) as const,
+    );
     // The user may have started the update that was known before.
     if (!isNow('checking')) return;
     patch(isAllowed ? found : { status: 'idle', release: null });

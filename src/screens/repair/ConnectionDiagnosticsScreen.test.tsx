@@ -8,10 +8,10 @@ import { ConnectionDiagnosticsScreen } from './ConnectionDiagnosticsScreen';
 const user = userEvent.setup();
 type Checks = selfTest.DiagnosticCheck[];
 
-async function openWith(checks: Checks) {
+async function openWith(checks: Checks, nativeConnected: boolean | null = false) {
   jest
     .spyOn(selfTest, 'runConnectionDiagnostics')
-    .mockResolvedValue({ checks, nativeConnected: false } as selfTest.ConnectionDiagnosticsResult);
+    .mockResolvedValue({ checks, nativeConnected } as selfTest.ConnectionDiagnosticsResult);
   jest.spyOn(apiService, 'getSupportTickets').mockResolvedValue({ success: true, data: [] });
   return renderScreen('ConnectionDiagnostics', ConnectionDiagnosticsScreen, account());
 }
@@ -27,6 +27,19 @@ test('what was not checked is no problem, and without a problem there is nothing
   screen.getByText('Not checked');
   expect(screen.getByRole('button', { name: 'Fix connection' })).toBeDisabled();
 });
+
+test.each([
+  [false, 1],
+  [null, 0],
+  [true, 0],
+])(
+  'when the module answers %s to whether a tunnel runs, "Not protected" stands there %i times',
+  async (answer, times) => {
+    await openWith([{ id: 'network', status: 'pass' }], answer);
+    screen.getByText('Everything works');
+    expect(screen.queryAllByText('Not protected')).toHaveLength(times);
+  },
+);
 
 test('the report becomes a ticket, in whose chat the user lands; one that could not be sent keeps the screen', async () => {
   const create = jest

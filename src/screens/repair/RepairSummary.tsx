@@ -5,6 +5,7 @@ import { CRChip } from '@/ui/CRChip';
 import { useScrollPage } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
+import { useVpnSession } from '@/vpn/useVpn';
 import { countIssues, type RepairState } from './connectionRepair';
 import { TintedIcon } from './TintedIcon';
 
@@ -12,6 +13,10 @@ import { TintedIcon } from './TintedIcon';
 export function RepairSummary({ state }: { state: RepairState }) {
   const { t } = useTranslation();
   const { result, isChecking, outcome } = state;
+  const { isConnected } = useVpnSession();
+  // A tunnel that has come up since the check isn't to be denied. Without an answer nobody knows.
+  const hasConnectedSince = isConnected && result?.vpnState !== 'connected';
+  const isUnprotected = !isChecking && result?.nativeConnected === false && !hasConnectedSince;
   const scrollPage = useScrollPage();
   const count = countIssues(result);
   const hasFailure = result?.checks.some(({ status }) => status === 'fail');
@@ -25,11 +30,26 @@ export function RepairSummary({ state }: { state: RepairState }) {
       <TintedIcon
         size="lg"
         name={isChecking ? 'activity' : undefined}
-        status={isChecking ? 'warn' : count === 0 ? 'pass' : hasFailure ? 'fail' : 'warn'}
+        status={
+          isChecking
+            ? 'warn'
+            : count === 0
+              ? isUnprotected
+                ? 'skipped'
+                : 'pass'
+              : hasFailure
+                ? 'fail'
+                : 'warn'
+        }
       />
       <View aria-live="polite" style={styles.texts}>
         <CRTitle size="sm">{title}</CRTitle>
         <CRText>{t(isChecking ? 'connectionRepair.heroBody' : 'connectionRepair.resultsBody')}</CRText>
+        {isUnprotected ? (
+          <CRText tone="primary" strong>
+            {t('home.unprotected')}
+          </CRText>
+        ) : null}
         {outcome ? (
           // On a small phone the button that started the repair stands a page below.
           <View onLayout={() => scrollPage('top')} style={styles.outcome}>

@@ -4,6 +4,7 @@ import { apiService } from '@/api/apiService';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { APP_STORE_URL } from '@/core/config';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import type { Location } from '@/core/records';
 import { place } from '@/core/testing';
 import * as navigate from '@/navigation/navigate';
 import { simulated } from '@/platform/testing';
@@ -88,6 +89,28 @@ test('the server row names the choice; without one it asks for it', async () => 
     .mockReturnValue([place('se-1', 'SE', { name: '' })]);
   await open(account({ status: 'free', isActive: false }));
   screen.getByText('Sweden');
+});
+
+test('right after the first start the server row follows the list that is still on its way', async () => {
+  let arrive: (list: Location[]) => void = () => undefined;
+  jest.spyOn(subscriptionCache, 'subscribeLocations').mockImplementation((listener) => {
+    arrive = listener;
+    return () => undefined;
+  });
+  await open();
+  screen.getByText('Choose server');
+  const list = [place('se-1', 'SE', { name: '' })];
+  jest.spyOn(subscriptionCache, 'getLocationsCachedSync').mockReturnValue(list);
+  await act(async () => arrive(list));
+  screen.getByText('Sweden');
+});
+
+test('a look for updates that fails says so to whoever asked for it', async () => {
+  jest.spyOn(globalThis, 'fetch').mockRejectedValue(new Error('offline'));
+  await open();
+  expect(screen.queryByText('Try again later.')).toBeNull();
+  await user.press(screen.getByRole('button', { name: /^App update/ }));
+  await screen.findByText('Try again later.');
 });
 
 test('a choice about analytics that can not be stored shows what is in force', async () => {

@@ -20,15 +20,23 @@ export function useServerChoice(t: Translate) {
   const [choice, setChoice] = useState<Choice>({ chosen: null, isAutomatic: false });
   useFocusEffect(
     useCallback(() => {
-      let isShown = true;
-      readChoice(place, othersLocked).then(
-        (read) => {
-          if (isShown) setChoice(read);
-        },
-        () => undefined,
-      );
+      let latest: object | null = null;
+      const read = () => {
+        const mine = {};
+        latest = mine;
+        readChoice(place, othersLocked).then(
+          (found) => {
+            if (latest === mine) setChoice(found);
+          },
+          () => undefined,
+        );
+      };
+      read();
+      // Right after the first start the list is still on its way.
+      const unsubscribe = subscriptionCache.subscribeLocations(read);
       return () => {
-        isShown = false;
+        latest = null;
+        unsubscribe();
       };
     }, [place, othersLocked]),
   );
