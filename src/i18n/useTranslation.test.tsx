@@ -20,6 +20,7 @@ test.each([
   ['en', 'checkout.payAmount', 'Pay 1\u00a0₽'],
   ['en', 'common.plansCta', 'Plans →'],
   ['ar', 'common.plansCta', 'الخطط ←'],
+  ['ar', 'growth.unlimitedCta', 'Unlimited traffic →'],
 ])('in %s, %s is set as "%s"', async (language, key, text) => {
   await changeAppLanguage(language);
   expect(renderHook(() => useTranslation()).result.current.t(key, { amount: 1 })).toBe(text);

@@ -32,8 +32,11 @@ function createTranslation(): Translation {
 /** No line begins with a currency or a dot that divides, and arrows point where reading goes on. */
 function typeset(text: string, language: string): string {
   const whole = text.replace(/ (?=₽|· )/g, '\u00a0');
-  return isRTL(language) ? whole.replace('→', '←') : whole;
+  // English texts stand in for missing ones, and are read from left to right all the same.
+  return isRTL(language) && ARABIC_LETTER.test(whole) ? whole.replaceAll('→', '←') : whole;
 }
+
+const ARABIC_LETTER = /[\u0620-\u06d3]/;
 
 function subscribe(listener: () => void) {
   i18n.on('languageChanged', listener);

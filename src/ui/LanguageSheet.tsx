@@ -3,7 +3,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { Pressable } from '@/platform/pressable';
 import { i18n } from '@/i18n/i18n';
 import { useLanguage } from '@/i18n/LanguageProvider';
-import { formatLanguageLabel, type LanguageOption } from '@/i18n/languages';
+import { formatLanguageLabel, isRTL, type LanguageOption } from '@/i18n/languages';
 import { useTranslation } from '@/i18n/useTranslation';
 import { showAlert } from '@/platform/alerts';
 import { useWindowMetrics } from '@/platform/appearance';
@@ -48,7 +48,11 @@ export function LanguageSheet({ visible, onClose }: LanguageSheetProps) {
     close();
     // Looked up only now, so that the alert speaks the new language.
     if (restartNeeded) {
-      showAlert(i18n.t('settings.restartForDirectionTitle'), i18n.t('settings.restartForDirectionBody'));
+      showAlert(
+        i18n.t('settings.restartForDirectionTitle'),
+        // It tells of a language that is written from right to left.
+        isRTL(code) ? i18n.t('settings.restartForDirectionBody') : undefined,
+      );
     }
   };
 

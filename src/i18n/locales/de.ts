@@ -664,7 +664,7 @@ export const deStrings: StringTable = {
     annualBody: 'Alle Standorte und unbegrenzter Traffic.',
     annualTitle: 'Jahreszugang',
     buyAddon: 'Für {{amount}} ₽ kaufen',
-    chooseUnlimited: 'Unbegrenzt wählen',
+    chooseUnlimited: 'Unbegrenzten Traffic wählen',
     closeSoon: 'Die Schließen-Schaltfläche erscheint in ein paar Sekunden',
     expired: 'Angebot beendet',
     expiresIn: 'Noch {{time}}',

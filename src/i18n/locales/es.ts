@@ -651,7 +651,7 @@ export const esStrings: StringTable = {
     featureLocations: 'Todas las ubicaciones',
     featureSpeed: 'Máxima velocidad',
     featureTraffic: 'Tráfico ilimitado',
-    introBody: 'Consigue un año de acceso a este precio. La oferta dura 48 horas.',
+    introBody: 'Un año de acceso a este precio mientras dure la oferta.',
     introEyebrow: 'Oferta de bienvenida',
     introTitle: 'Un año con un 50 % de descuento',
     locationBody: 'Todos los países están incluidos en el acceso anual.',

@@ -649,7 +649,7 @@ export const itStrings: StringTable = {
     featureLocations: 'Tutte le posizioni',
     featureSpeed: 'Massima velocità',
     featureTraffic: 'Traffico illimitato',
-    introBody: "Un anno di accesso a questo prezzo. L'offerta dura 48 ore.",
+    introBody: "Un anno di accesso a questo prezzo, finché dura l'offerta.",
     introEyebrow: 'Offerta di benvenuto',
     introTitle: 'Un anno con il 50 % in meno',
     locationBody: "Tutti i Paesi sono inclusi nell'accesso annuale.",

@@ -653,7 +653,7 @@ export const ptStrings: StringTable = {
     featureLocations: 'Todos os locais',
     featureSpeed: 'Velocidade máxima',
     featureTraffic: 'Tráfego ilimitado',
-    introBody: 'Um ano de acesso a este preço. A oferta dura 48 horas.',
+    introBody: 'Um ano de acesso a este preço enquanto durar a oferta.',
     introEyebrow: 'Oferta de boas-vindas',
     introTitle: 'Um ano com 50 % de desconto',
     locationBody: 'Todos os países estão incluídos no acesso anual.',

@@ -215,7 +215,7 @@ export const roStrings: StringTable = {
     featureLocations: 'Toate locațiile',
     featureSpeed: 'Viteză maximă',
     featureTraffic: 'Trafic nelimitat',
-    introBody: 'Un an de acces la acest preț. Oferta este valabilă 48 de ore.',
+    introBody: 'Un an de acces la acest preț, cât timp este valabilă oferta.',
     introEyebrow: 'Ofertă de bun venit',
     introTitle: 'Un an cu reducere de 50%',
     locationBody: 'Toate țările sunt incluse în accesul anual.',

@@ -74,7 +74,7 @@ export function RoutingScreen() {
     save: () => apply(isConnected),
   });
   const listSummary = !useSubscriptionRouting
-    ? t('routing.globalListOff')
+    ? t('routing.globalListOffScope')
     : listCounts
       ? t('routing.globalListSummary', listCounts)
       : t('routing.globalListBuiltin');
@@ -138,7 +138,7 @@ export function RoutingScreen() {
                 <CRGroup title={t('routing.defaultMode')}>
                   <ModeRow
                     label={t('routing.viaVpn')}
-                    sub={t('routing.viaVpnSub')}
+                    sub={t('routing.viaVpnScope')}
                     active={defaultMode === 'vpn-on'}
                     onPress={setMode('vpn-on')}
                   />

@@ -66,6 +66,8 @@ function Day({ label, day, color }: { label: string; day: WeekDay; color: string
       </View>
       <Text
         numberOfLines={1}
+        adjustsFontSizeToFit
+        minimumFontScale={0.6}
         maxFontSizeMultiplier={1.1}
         style={[styles.dayLabel, { color: isToday ? color : inkDim, fontWeight: isToday ? '700' : '500' }]}
       >
@@ -91,6 +93,6 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
   },
-  dayLabel: { fontSize: 11, lineHeight: 15, fontFamily: Fonts.body },
+  dayLabel: { maxWidth: '100%', fontSize: 11, lineHeight: 15, fontFamily: Fonts.body },
   broken: { marginTop: 14, padding: 12, borderRadius: radius.sm },
 });
