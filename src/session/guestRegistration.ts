@@ -2,6 +2,7 @@ import { afterInteractions } from '@/tools/afterInteractions';
 import { getAppVersion } from '@/core/config';
 import { getDeviceId, getDeviceName, getDeviceType } from '@/core/identity';
 import { reviveMountedQueries } from '@/queries/queryClient';
+import { fetchIsOnline } from '@/core/reachability';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { persistVpnSubscriptionAccess } from '@/core/subscription';
 import { delay } from '@/tools/withTimeout';
@@ -13,7 +14,7 @@ import { unavailableTrialSubscription } from './placeholders';
 import type { Session } from './session';
 import { isRefused } from './signInErrors';
 import { SIGNED_OUT } from './state';
-import type { SessionActions } from './types';
+import type { SessionActions, SessionState } from './types';
 
 const FOLLOW_UP_DELAY_MS = 1500;
 const CATALOGUE_DELAY_MS = 350;
@@ -32,7 +33,7 @@ export function guestRegistrationOutcome(step: {
 
 export interface GuestRegistrationOperations extends Pick<SessionActions, 'startGuestTrial'> {
   /** The signed-out state after a failed registration; the tokens stay. */
-  applyOfflineGuestTrialFallback(isGuestAwaited?: boolean): Promise<void>;
+  applyOfflineGuestTrialFallback(guestAwaits?: SessionState['guestAwaits']): Promise<void>;
 }
 
 export function guestRegistration(session: Session): GuestRegistrationOperations {
@@ -63,7 +64,9 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
         { device_id: deviceId, device_type: deviceType, reason: answer.error },
         { status: 'failed', errorCode: 'ANONYMOUS_BACKEND_ERROR', severity: 'error' },
       );
-      await session.applyOfflineGuestTrialFallback(!isRefused(answer));
+      const missing = (await fetchIsOnline()) ? 'service' : 'network';
+      if (outcomeOf(false, false) === 'stale') return false;
+      await session.applyOfflineGuestTrialFallback(isRefused(answer) ? null : missing);
       return false;
     }
 
@@ -169,14 +172,14 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
       return register();
     },
 
-    async applyOfflineGuestTrialFallback(isGuestAwaited = false) {
+    async applyOfflineGuestTrialFallback(guestAwaits = null) {
       try {
         await writeFlag(APP_STORAGE_KEYS.guestMode, false);
         await removeEach([APP_STORAGE_KEYS.userRole, APP_STORAGE_KEYS.trialStart]);
       } catch {
         // The next start reads the tokens first, and registers or restores by them.
       }
-      session.set({ ...SIGNED_OUT, isGuestAwaited, subscription: unavailableTrialSubscription() });
+      session.set({ ...SIGNED_OUT, guestAwaits, subscription: unavailableTrialSubscription() });
       await persistVpnSubscriptionAccess(null).catch(() => undefined);
     },
   };

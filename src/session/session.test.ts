@@ -558,15 +558,17 @@ describe('start', () => {
   });
 
   test.each([
-    [undefined, true],
-    [503, true],
-    [403, false],
-  ])('a guest who was answered %s is awaited: %s', async (httpStatus, isGuestAwaited) => {
+    [undefined, 'none', 'network'],
+    [undefined, 'wifi', 'service'],
+    [503, 'wifi', 'service'],
+    [403, 'wifi', null],
+  ] as const)('a guest who was answered %s over %s awaits: %s', async (httpStatus, network, guestAwaits) => {
+    simulated.setNetwork(network);
     const { session, api } = testSession();
     api.registerAppUser.mockResolvedValue({ success: false, error: 'no', httpStatus });
     start(session);
     await settle();
-    expect(session.getValue()).toMatchObject({ isAuthenticated: false, isGuestAwaited });
+    expect(session.getValue()).toMatchObject({ isAuthenticated: false, guestAwaits });
   });
 
   test('a guest who is awaited stays so through another try that fails', async () => {
@@ -574,10 +576,10 @@ describe('start', () => {
     api.registerAppUser.mockResolvedValue({ success: false, error: 'no' });
     start(session);
     await settle();
-    const seen: boolean[] = [];
-    session.store.subscribe(() => seen.push(session.getValue().isGuestAwaited));
+    const seen: unknown[] = [];
+    session.store.subscribe(() => seen.push(session.getValue().guestAwaits));
     expect(await session.startGuestTrial()).toBe(false);
-    expect(new Set(seen)).toEqual(new Set([true]));
+    expect(new Set(seen)).toEqual(new Set(['service']));
   });
 
   test('a failed registration shows the sign-in screens and stores no placeholder', async () => {

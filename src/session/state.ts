@@ -8,7 +8,7 @@ export const SIGNED_OUT = {
   isAuthenticated: false,
   isGuestMode: false,
   isSessionEnded: false,
-  isGuestAwaited: false,
+  guestAwaits: null,
   userRole: 'unknown',
   subscriptionOwner: null,
   trialDaysLeft: 0,

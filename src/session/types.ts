@@ -26,8 +26,8 @@ export interface SessionState {
   isGuestMode: boolean;
   /** The service ended the session, not the user. */
   isSessionEnded: boolean;
-  /** The last registration of a guest account reached nobody: it is to be made up for. */
-  isGuestAwaited: boolean;
+  /** What the registration of a guest account has failed for and waits for; null when none is to be made up for. */
+  guestAwaits: 'network' | 'service' | null;
   /** A guest account is being registered. */
   isLoading: boolean;
   /** The start has not yet decided what to show. */

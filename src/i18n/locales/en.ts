@@ -273,7 +273,8 @@ export const enStrings = {
   },
   auth: {
     sessionEnded: 'This device was signed out by the service. Sign in again to go on.',
-    guestAwaited: 'No connection. Free access starts by itself as soon as there is one.',
+    guestAwaitsNetwork: 'No connection. Free access starts by itself as soon as there is one.',
+    guestAwaitsService: "The service didn't answer. Free access starts by itself as soon as it works again.",
     linkExpired: 'This sign-in link no longer works. Request a new one.',
     otherAccountTitle: 'Sign in to another account?',
     otherAccountMessage:

@@ -8,13 +8,18 @@ import { useSessionEnd } from './useSessionEnd';
 /** Why nobody is signed in, when the user didn't ask for it, and the way to stop a tunnel that still runs. */
 export function SessionEnd() {
   const { t } = useTranslation();
-  const { isGuestAwaited } = useAuth();
+  const { guestAwaits } = useAuth();
   const { isSessionEnded, isTunnelUp, isTunnelGone, isStopping, stop } = useSessionEnd();
-  if (!isSessionEnded && !isGuestAwaited && !isTunnelUp && !isTunnelGone) return null;
+  if (!isSessionEnded && !guestAwaits && !isTunnelUp && !isTunnelGone) return null;
   return (
     <View style={styles.box}>
       {isSessionEnded ? <InlineBanner type="warning" message={t('auth.sessionEnded')} /> : null}
-      {isGuestAwaited ? <InlineBanner type="warning" message={t('auth.guestAwaited')} /> : null}
+      {guestAwaits ? (
+        <InlineBanner
+          type="warning"
+          message={t(guestAwaits === 'network' ? 'auth.guestAwaitsNetwork' : 'auth.guestAwaitsService')}
+        />
+      ) : null}
       {isTunnelGone ? <InlineBanner type="warning" message={t('home.unprotected')} /> : null}
       {isTunnelUp ? (
         <CRButton kind="soft" title={t('recovery.disconnect')} loading={isStopping} onPress={stop} />

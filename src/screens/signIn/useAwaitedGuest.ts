@@ -1,32 +1,39 @@
 import { useIsFocused } from '@react-navigation/native';
-import { useEffect, useEffectEvent } from 'react';
+import { useEffect, useEffectEvent, useRef } from 'react';
 import { apiService } from '@/api/apiService';
 import { useNetworkStatus } from '@/core/reachability';
 import { isRefused } from '@/session/signInErrors';
 import { useAuth } from '@/session/useAuth';
 
-const PERIOD_MS = 2000;
+const FIRST_PAUSE_MS = 2000;
+const LONGEST_PAUSE_MS = 60_000;
 
 /**
- * A device whose first start found no network gets its free access as soon as the service can be reached, unless
- * the user is busy with something else by then.
+ * A device whose first start reached nobody gets its free access as soon as the service can be reached, unless
+ * the user is busy with something else by then. A service in trouble is asked ever more rarely.
  */
 export function useAwaitedGuest(isIdle: boolean, continueFree: () => void): void {
-  const { isGuestAwaited } = useAuth();
+  const { guestAwaits } = useAuth();
   const isFocused = useIsFocused();
   const isOnline = useNetworkStatus();
-  const isWaiting = isGuestAwaited && isIdle && isFocused && isOnline;
+  const isWaiting = guestAwaits !== null && isIdle && isFocused && isOnline;
   const enter = useEffectEvent(continueFree);
+  const pause = useRef(FIRST_PAUSE_MS);
+  useEffect(() => {
+    // With a new connection the service may be there at once.
+    pause.current = FIRST_PAUSE_MS;
+  }, [isOnline]);
   useEffect(() => {
     if (!isWaiting) return;
-    let timer = setTimeout(ask, PERIOD_MS);
+    let timer = setTimeout(ask, pause.current);
     let stopped = false;
     // The registration blocks the page while it runs, so it begins only when somebody answers.
     async function ask() {
+      pause.current = Math.min(pause.current * 2, LONGEST_PAUSE_MS);
       const answer = await apiService.getAppConfig();
       if (stopped) return;
       if (answer.success || isRefused(answer)) enter();
-      else timer = setTimeout(ask, PERIOD_MS);
+      else timer = setTimeout(ask, pause.current);
     }
     return () => {
       stopped = true;
