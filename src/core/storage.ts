@@ -203,6 +203,9 @@ export const storage = {
   },
 
   setString: (key: string, value: string): Promise<void> => keyValueStore.setItem(key, value),
+  /** All of them or none. */
+  setStrings: (entries: readonly (readonly [key: string, value: string])[]): Promise<void> =>
+    keyValueStore.multiSet(entries),
   getString: (key: string): Promise<string | null> => keyValueStore.getItem(key),
   remove: (key: string): Promise<void> => keyValueStore.removeItem(key),
 

@@ -103,6 +103,8 @@ export const ACCOUNT_KEYS = {
   giftRedemption: '@corvath:gift_redemption',
   /** Typed to the support desk and not sent yet. */
   supportDraft: '@corvath:support_draft',
+  /** Sent to the support desk, and not known to have arrived. */
+  supportSent: '@corvath:support_sent',
   pushEventQueue: '@corvath:event_queue_v1',
   /** The last message that came while nobody saw the application. */
   pendingPushPayload: '@corvath:pending_push_payload',

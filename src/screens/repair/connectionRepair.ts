@@ -1,14 +1,9 @@
-import { apiService } from '@/api/apiService';
 import type { SupportTicket } from '@/api/endpoints/support';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import type { Location } from '@/core/records';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { i18n } from '@/i18n/i18n';
-import {
-  getCachedSupportTickets,
-  replaceSupportTicketsInCache,
-  upsertSupportTicketInCache,
-} from '@/queries/support';
+import { upsertSupportTicketInCache } from '@/queries/support';
 import { analyticsService } from '@/telemetry/analyticsService';
 import {
   buildConnectionDiagnosticReport,
@@ -22,7 +17,8 @@ import { triggerHaptic } from '@/ui/haptics';
 import { connectRefusal } from '@/vpn/connectRefusal';
 import { VPNNativeModule } from '@/vpn/nativeBridge';
 import { ownTriesOver, vpnMachine } from '@/vpn/vpnMachine';
-import { createDelivery } from '../support/delivery';
+import { deliver } from '../support/delivery';
+import { beginSending, giveBack, openOutbox } from '../support/outbox';
 
 interface RepairOutcome {
   kind: 'success' | 'failed' | 'offline';
@@ -50,7 +46,6 @@ export function createConnectionRepair() {
     hasSendFailed: false,
     outcome: null,
   });
-  const delivery = createDelivery();
   const patch = (changes: Partial<RepairState>) => store.set((now) => ({ ...now, ...changes }));
 
   async function diagnose(): Promise<ConnectionDiagnosticsResult> {
@@ -125,10 +120,15 @@ export function createConnectionRepair() {
   async function send(subject: string): Promise<SupportTicket | null> {
     const isSameSession = storage.sameSession();
     const result = store.get().result ?? (await diagnose());
-    await learnOfTickets(isSameSession);
     if (!isSameSession()) return null;
-    const answer = await delivery.createTicket(buildConnectionDiagnosticReport(result), subject);
-    if (!answer.success || !answer.data || !isSameSession()) return null;
+    await openOutbox();
+    const sent = beginSending({ text: buildConnectionDiagnosticReport(result), subject, isFromUser: false });
+    const answer = await deliver(sent, null);
+    if (!isSameSession()) return null;
+    if (!answer.success) {
+      giveBack(sent, '');
+      return null;
+    }
     upsertSupportTicketInCache(answer.data);
     analyticsService.trackNow(
       'connection_diagnostics_sent',
@@ -149,13 +149,6 @@ export function countIssues(result: ConnectionDiagnosticsResult | null): number 
 
 function isOffline({ checks }: ConnectionDiagnosticsResult): boolean {
   return checks.some(({ id, status }) => id === 'network' && status === 'fail');
-}
-
-/** Their subjects are all the same: an earlier report must not pass for this one when its answer is lost. */
-async function learnOfTickets(isSameSession: () => boolean): Promise<void> {
-  if (getCachedSupportTickets()) return;
-  const answer = await apiService.getSupportTickets();
-  if (answer.success && isSameSession()) replaceSupportTicketsInCache(answer.data);
 }
 
 /** The engine may have missed the choice; the next connect tells it again. */

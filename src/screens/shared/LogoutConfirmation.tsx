@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { useTranslation } from '@/i18n/useTranslation';
 import { AccountActionDialog } from '@/ui/AccountActionDialog';
 import { useOneAtATime } from '@/ui/useOneAtATime';
-import { openSupportDraft, supportDraft } from '@/screens/support/supportDraft';
+import { openOutbox, supportDraft } from '@/screens/support/outbox';
 import { useAuth } from '@/session/useAuth';
 import { useStore } from '@/tools/store';
 
@@ -18,7 +18,7 @@ export function AccountLogoutDialog({ onClose, onSaveAccount }: AccountLogoutDia
   const { busy, run } = useOneAtATime();
   const [failed, setFailed] = useState(false);
   const hasDraft = useStore(supportDraft) !== '';
-  useEffect(() => void openSupportDraft(), []);
+  useEffect(() => void openOutbox(), []);
   const message = t(onSaveAccount ? 'settings.alertLogoutGuest' : 'settings.alertLogoutUser');
 
   const signOut = async () => {

@@ -24,6 +24,7 @@ import { Composer } from './Composer';
 import { activeTicketOf, createConversation, type Conversation } from './conversation';
 import { ImageViewer } from './ImageViewer';
 import { MessageList } from './MessageList';
+import { openOutbox, outbox, pendingIn } from './outbox';
 import { TicketActions } from './TicketActions';
 import { useAttachment } from './useAttachment';
 import { useDiagnosticsOffer } from './useDiagnosticsOffer';
@@ -42,7 +43,10 @@ function SupportChat() {
   const navigation = useNavigation();
   const conversation = useConversation();
   const state = useStore(conversation.store);
-  const { ticket, messages, isLoading, isRefreshing, isSending, isClosing, error, sent } = state;
+  const { ticket, isLoading, isRefreshing, isClosing, sent } = state;
+  const { sent: onTheirWay, isSending, error: sendError } = useStore(outbox);
+  const error = sendError ?? state.error;
+  const messages = [...state.messages, ...pendingIn(ticket, onTheirWay)];
   const isClosed = ticket?.status === 'closed';
   const report = useDiagnosticsOffer(conversation);
   const [areActionsOpen, setActionsOpen] = useState(false);
@@ -50,10 +54,13 @@ function SupportChat() {
 
   const attachment = useAttachment(conversation);
 
-  const sendTopic = (text: string) => {
-    const isWriting = conversation.draft.get() !== '';
-    void conversation.sendText(text, { keepDraft: isWriting });
+  /** Whatever else stands in the field stays there. */
+  const sendText = (text: string) => {
+    const draft = conversation.draft.get();
+    return conversation.sendText(text, { keepDraft: draft !== '' && draft !== text });
   };
+  const send = (text: string, hasFile = true) =>
+    hasFile && attachment.picked ? attachment.send(text) : sendText(text);
   const closeTicket = async () => {
     await conversation.close();
     setActionsOpen(false);
@@ -72,9 +79,9 @@ function SupportChat() {
         isLoading ? null : (
           <View style={{ gap: 10 }}>
             {messages.length === 0 && !isClosed ? (
-              <QuickReplies disabled={isSending} onPick={sendTopic} />
+              <QuickReplies disabled={isSending} onPick={(text) => void sendText(text)} />
             ) : null}
-            {error ? <ErrorBanner message={t(error)} onRetry={() => void conversation.refresh()} /> : null}
+            {error ? <ErrorBanner message={t(error)} onRetry={() => void conversation.retry(send)} /> : null}
             {isClosed ? (
               <ClosedBanner
                 onNew={() => navigation.dispatch(StackActions.replace('SupportChat', { forceNew: true }))}
@@ -91,11 +98,7 @@ function SupportChat() {
                   draft={conversation.draft}
                   onType={conversation.type}
                   isSending={isSending}
-                  onSend={() =>
-                    void (attachment.picked
-                      ? attachment.send()
-                      : conversation.sendText(conversation.draft.get()))
-                  }
+                  onSend={() => void send(conversation.draft.get())}
                   isReporting={report.isSending}
                   onReport={report.ask}
                   hasAttachment={attachment.picked !== null}
@@ -156,16 +159,15 @@ function useConversation(): Conversation {
   const ticketId = String(params?.ticketId || params?.ticket_id || '');
   const [conversation] = useState(createConversation);
   useEffect(() => void conversation.open({ ticketId, forceNew }), [conversation, ticketId, forceNew]);
-  useEffect(() => conversation.leave, [conversation]);
-
-  // Every answer replaces the ticket, and with it the wait for the next look.
-  const ticket = useStore(conversation.store, activeTicketOf);
+  useEffect(() => conversation.attend(), [conversation]);
+  // A guest who signs in here goes on writing.
+  const { user } = useAuth();
+  useEffect(() => void openOutbox(), [user]);
   useFocusEffect(
     useCallback(() => {
-      if (!ticket) return;
       const timer = setInterval(() => void conversation.poll(), POLL_MS);
       return () => clearInterval(timer);
-    }, [conversation, ticket]),
+    }, [conversation]),
   );
   return conversation;
 }

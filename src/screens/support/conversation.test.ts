@@ -1,10 +1,14 @@
 import { backendForTests, signInAsGuest } from '@/api/testBackend';
 import { apiService } from '@/api/apiService';
 import { storage } from '@/core/storage';
+import type { SupportTicket } from '@/api/endpoints/support';
+import type { ApiResult } from '@/api/result';
 import { queryClient } from '@/queries/queryClient';
 import { getCachedSupportTickets } from '@/queries/support';
 import { until } from '@/tools/testUntil';
+import * as timing from '@/tools/withTimeout';
 import { createConversation, subjectFromText, type ConversationTarget } from './conversation';
+import { outbox, pendingIn } from './outbox';
 
 const backend = backendForTests();
 const NEW: ConversationTarget = { ticketId: '', forceNew: true };
@@ -12,20 +16,37 @@ const NEWEST: ConversationTarget = { ticketId: '', forceNew: false };
 
 async function opened(target: ConversationTarget) {
   const chat = createConversation();
+  leave();
+  const stop = chat.attend();
+  leave = () => {
+    stop();
+    leave = () => {};
+  };
   await chat.open(target);
   return chat;
 }
+let leave = () => {};
+/** Only what is stored counts after it. */
+const restart = () => storage.invalidateSession();
 const tickets = () => [...backend.state.accounts.values()].at(-1)!.messaging.tickets;
 const messagesPath = () => `/support/tickets/${tickets()[0]!.id}/messages/`;
-const texts = (chat: ReturnType<typeof createConversation>) =>
-  chat.store.get().messages.map(({ text }) => text);
+/** As the screen shows them. */
+const texts = (chat: ReturnType<typeof createConversation>) => {
+  const { messages, ticket } = chat.store.get();
+  return [...messages, ...pendingIn(ticket, outbox.get().sent)].map(({ text }) => text);
+};
 
 beforeEach(async () => {
   queryClient.clear();
   await signInAsGuest();
   queryClient.setQueryData(['support', 'tickets'], []);
 });
-afterEach(() => jest.restoreAllMocks());
+afterEach(async () => {
+  leave();
+  jest.restoreAllMocks();
+  storage.invalidateSession();
+  await storage.clearAccountEntries();
+});
 afterAll(() => queryClient.clear());
 
 test('the first message makes a ticket, the next ones join it, and a closed one gives way to a new one', async () => {
@@ -52,7 +73,7 @@ test.each([
   for (let count = 0; count < earlier; count += 1) await chat.sendText('Hello');
   backend.failNext({ path: pathOf(), method: 'POST', loseAnswer: true });
   await chat.sendText('Hello');
-  expect(chat.store.get().error).toBeNull();
+  expect(outbox.get().error).toBeNull();
   expect(tickets()).toHaveLength(1);
   expect(texts(chat)).toEqual(Array(earlier + 1).fill('Hello'));
 });
@@ -63,10 +84,35 @@ test('an older ticket about the same is not taken for one that never arrived; a 
   const chat = await opened(NEW);
   jest.spyOn(apiService, 'createSupportTicket').mockResolvedValueOnce({ success: false });
   await chat.sendText('Payment question');
+  expect([chat.draft.get(), tickets().length]).toEqual(['Payment question', 1]);
+  await chat.sendText(chat.draft.get());
   expect(tickets()).toHaveLength(2);
   await chat.close();
   await chat.refresh();
   expect(texts(chat)).toEqual(['Payment question']);
+});
+
+test.each([
+  ['begins a ticket', 'createSupportTicket', 0],
+  ['joins one', 'sendSupportMessage', 1],
+] as const)('a slow service gets a text that %s once', async (_, method, earlier) => {
+  const chat = await opened(NEW);
+  if (earlier) await chat.sendText('Hello');
+  const send = apiService[method] as (...message: unknown[]) => Promise<ApiResult<SupportTicket>>;
+  let finish = async () => {};
+  const post = jest.spyOn(apiService, method).mockImplementation(async (...message: unknown[]) => {
+    finish = async () => void (await send(...message));
+    return { success: false, error: 'timeout of 8000ms exceeded' };
+  });
+  const wait = jest
+    .spyOn(timing, 'delay')
+    .mockResolvedValueOnce()
+    .mockImplementationOnce(() => finish());
+  await chat.sendText('It is slow');
+  expect(post).toHaveBeenCalledTimes(1);
+  expect(wait).toHaveBeenCalledTimes(2);
+  expect(texts(chat)).toEqual([...Array(earlier).fill('Hello'), 'It is slow']);
+  expect([chat.draft.get(), outbox.get().error]).toEqual(['', null]);
 });
 
 test('without any answer the text returns to the field; sent again it is found where it had arrived', async () => {
@@ -76,7 +122,7 @@ test('without any answer the text returns to the field; sent again it is found w
   const look = jest.spyOn(apiService, 'getSupportMessages').mockResolvedValue({ success: false });
   chat.type('Anybody?');
   await chat.sendText(chat.draft.get());
-  expect(chat.store.get()).toMatchObject({ error: 'supportChat.sendError', isSending: false });
+  expect(outbox.get()).toMatchObject({ error: 'supportChat.sendError', isSending: false });
   expect(texts(chat)).toEqual(['Hello']);
   expect(chat.draft.get()).toBe('Anybody?');
 
@@ -86,38 +132,102 @@ test('without any answer the text returns to the field; sent again it is found w
   expect(tickets()[0]!.messages).toHaveLength(2);
 });
 
-test('what was typed during a failed send stays; a second press meanwhile sends nothing', async () => {
+test('what was typed during a failed send stays; the failed text waits beside it until it is sent again', async () => {
   const chat = await opened(NEW);
   backend.failNext({ path: '/support/tickets/', method: 'POST', status: 500 });
   const first = chat.sendText('Lost');
   const second = chat.sendText('Lost');
   chat.type('Newer');
   await Promise.all([first, second]);
-  expect(chat.draft.get()).toBe('Newer');
-  expect(chat.store.get()).toMatchObject({ messages: [], error: 'supportChat.createTicketFailed' });
+  chat.type('Newer words');
+  expect(outbox.get().error).toBe('supportChat.createTicketFailed');
   expect(tickets()).toHaveLength(0);
+  await chat.retry((text) => chat.sendText(text, { keepDraft: true }));
+  expect(texts(chat)).toEqual(['Lost']);
+  expect([chat.draft.get(), outbox.get().error]).toEqual(['Newer words', null]);
 });
 
-test('a text that fails after the chat was closed joins what was typed since', async () => {
+test('a text that waits joins the field once it is empty, or the chat is closed', async () => {
   const chat = await opened(NEW);
-  backend.failNext({ path: '/support/tickets/', method: 'POST', status: 500 });
-  const sending = chat.sendText('It began at noon');
-  chat.leave();
-  const next = await opened(NEW);
-  next.type('Hello?');
-  await sending;
-  expect(next.draft.get()).toBe('It began at noon\nHello?');
+  const failWhileTyping = async (text: string, typed: string) => {
+    backend.failNext({ path: /(tickets|messages)\/$/, method: 'POST', status: 400 });
+    const sending = chat.sendText(text);
+    chat.type(typed);
+    await sending;
+    expect(chat.draft.get()).toBe(typed);
+  };
+  await failWhileTyping('It began at noon', 'Hello?');
+  await chat.sendText('Hello?');
+  expect([chat.draft.get(), outbox.get().error]).toEqual(['It began at noon', 'supportChat.sendError']);
+  await failWhileTyping('It began at noon', 'Anybody?');
+  leave();
+  expect(chat.draft.get()).toBe('It began at noon\nAnybody?');
 });
 
-test('an application that ends during a send brings back that text with what was typed since', async () => {
-  jest.spyOn(apiService, 'createSupportTicket').mockReturnValue(new Promise(() => undefined));
-  void (await opened(NEW)).sendText('It began at noon');
-  const second = await opened(NEW);
-  void second.sendText('Hello?');
-  second.type('Anybody?');
-  storage.invalidateSession();
+test('who leaves the chat during a send finds the text on its way, not in the field, and then in its ticket', async () => {
+  const release = backend.holdNextAnswer({ path: '/support/tickets/', method: 'POST' });
+  const sending = (await opened(NEW)).sendText('It began at noon');
+  leave();
+  const chat = await opened(NEWEST);
+  expect([texts(chat), chat.draft.get()]).toEqual([['It began at noon'], '']);
+  await chat.sendText('It began at noon');
+  release();
+  await sending;
+  await until(() => chat.store.get().messages.length === 1);
+  await chat.sendText('Still');
+  expect(tickets()).toHaveLength(1);
+  expect(texts(chat)).toEqual(['It began at noon', 'Still']);
+});
+
+test.each([
+  ['what has arrived is dropped', true, 'Anybody?'],
+  ['what has not is offered', false, 'It began at noon\nAnybody?'],
+])('after an application that ended during a send %s', async (_, hasArrived, draft) => {
+  const { createSupportTicket } = apiService;
+  const post = jest.spyOn(apiService, 'createSupportTicket').mockImplementation(async (...message) => {
+    if (hasArrived) await createSupportTicket(...message);
+    return new Promise(() => undefined);
+  });
+  const chat = await opened(NEW);
+  void chat.sendText('It began at noon');
+  chat.type('Anybody?');
+  await until(() => post.mock.calls.length === 1 && tickets().length === Number(hasArrived));
+  restart();
   const next = await opened(NEW);
-  await until(() => next.draft.get() === 'It began at noon\nHello?\nAnybody?');
+  expect(next.draft.get()).toBe(draft);
+});
+
+test('a ticket that the desk closes meanwhile takes no more; what was typed begins a new one', async () => {
+  const chat = await opened(NEW);
+  await chat.sendText('Hello');
+  backend.turn('support-closes');
+  await chat.sendText('Still nothing');
+  await until(() => chat.store.get().ticket!.status === 'closed');
+  expect(chat.draft.get()).toBe('Still nothing');
+  await chat.retry((text) => chat.sendText(text));
+  expect(tickets().map(({ messages }) => messages.length)).toEqual([1, 1]);
+  expect(texts(chat)).toEqual(['Still nothing']);
+
+  backend.turn('support-closes');
+  await chat.poll();
+  await until(() => chat.store.get().ticket!.status === 'closed');
+});
+
+test('a reply stays in its ticket when the chat was opened without a network', async () => {
+  await (await opened(NEW)).sendText('Hello');
+  const list = jest.spyOn(apiService, 'getSupportTickets').mockResolvedValue({ success: false });
+  const chat = await opened(NEWEST);
+  await chat.sendText('One more thing');
+  expect(tickets()[0]!.messages).toHaveLength(2);
+
+  // Nobody knows of any ticket: the text waits until somebody does.
+  queryClient.clear();
+  const blind = await opened(NEWEST);
+  await blind.sendText('And another');
+  expect([blind.draft.get(), tickets().length]).toEqual(['And another', 1]);
+  list.mockRestore();
+  await blind.sendText(blind.draft.get());
+  expect(tickets().map(({ messages }) => messages.length)).toEqual([3]);
 });
 
 test('a text that storage could not read at first is not written over', async () => {
@@ -236,7 +346,7 @@ test('the chat is ready and takes the next text while the service is silent abou
   const chat = await opened(NEW);
   await chat.sendText('Hello');
   const again = await opened(NEWEST);
-  expect(again.store.get()).toMatchObject({ isLoading: false, isSending: false });
+  expect([again.store.get().isLoading, outbox.get().isSending]).toEqual([false, false]);
   expect(texts(again)).toEqual(['Hello']);
 });
 

@@ -2,89 +2,168 @@ import { apiService } from '@/api/apiService';
 import type { SupportMessage, SupportTicket } from '@/api/endpoints/support';
 import type { ApiFailure, ApiResult } from '@/api/result';
 import { storage } from '@/core/storage';
-import { getCachedSupportTickets } from '@/queries/support';
+import { getCachedSupportTickets, isSameTicket, replaceSupportTicketsInCache } from '@/queries/support';
+import { withTimeout, delay } from '@/tools/withTimeout';
+import { arrivals, changeSent, forgetSent, noteArrival, openOutbox, outbox, type Sent } from './outbox';
 
-type Ids = ReadonlySet<string>;
-type Id = string | number;
-
-interface Sending {
-  /** The same for every try to send the same thing. */
-  key: string;
-  /** What is there before this try; undefined when that can't be told. */
-  readKnown: () => Promise<Ids | undefined>;
-  send: () => Promise<ApiResult<SupportTicket>>;
-  /** Looks for what was sent among what is new since then: null when it isn't there, undefined when that can't be told. */
-  find: (known: Ids) => Promise<SupportTicket | null | undefined>;
-}
-
-const MAX_SENDS = 2;
 const UNANSWERED: ApiFailure = { success: false };
+/** The service may still be at work on a message that took too long. */
+const PATIENCE_MS = 30_000;
+const LOOK_AGAIN_MS = 3000;
+const SETTLE_LIMIT_MS = 3000;
 
-/** Sends to the support desk. What arrived without the application hearing of it isn't sent a second time. */
-export function createDelivery() {
-  /** What may have arrived or not, with what was there before. */
-  const unclear = new Map<string, Ids>();
-
-  async function deliver({ key, readKnown, send, find }: Sending): Promise<ApiResult<SupportTicket>> {
-    const isSameSession = storage.sameSession();
-    const known = await readKnown();
-    let answer: ApiResult<SupportTicket> = UNANSWERED;
-    for (let sends = 0; ; sends += 1) {
-      const knownBefore = unclear.get(key);
-      if (knownBefore) {
-        const found = await find(knownBefore);
-        if (found === undefined || !isSameSession()) return answer;
-        unclear.delete(key);
-        if (found) return { success: true, data: found };
+/**
+ * Sends one message, and never the same one twice: what got no answer is looked for, at once and whenever the user
+ * sends it again. Without a ticket it begins one. Ends with the ticket that has it.
+ */
+export async function deliver(
+  sent: Sent,
+  given: SupportTicket | null,
+  /** What the ticket is known to hold. */
+  messages: readonly SupportMessage[] = [],
+): Promise<ApiResult<SupportTicket>> {
+  const isSameSession = storage.sameSession();
+  const found: { sent: Sent; ticket: SupportTicket }[] = [];
+  const stop = arrivals.subscribe((arrival) => found.push(arrival));
+  const own = () => found.find((one) => one.sent.id === sent.id || isTwin(one.sent, sent));
+  try {
+    let ticket = given;
+    // A ticket that was begun before takes this message too, whatever it says.
+    const earlier = unclear().filter((one) => isTwin(one, sent) || (!given && one.ticketId === null));
+    for (const place of placesOf(earlier)) {
+      const isTold = await look(place);
+      if (!isSameSession()) return UNANSWERED;
+      const twin = own();
+      if (twin) {
+        forgetSent([sent.id]);
+        return { success: true, data: twin.ticket };
       }
-      if (sends === MAX_SENDS || !isSameSession()) return answer;
-      answer = await send();
-      if (answer.success || answer.httpStatus !== undefined || !known) return answer;
-      unclear.set(key, known);
+      if (!isTold) return UNANSWERED;
+      ticket ??= found.at(-1)?.ticket ?? null;
     }
+
+    const ticketId = ticket && String(ticket.id);
+    const leaving = { ...sent, ticketId, known: await readKnown(sent, ticket, messages) };
+    if (!isSameSession()) return UNANSWERED;
+    changeSent(sent.id, leaving);
+    const leftAt = Date.now();
+    const answer = ticket
+      ? await apiService.sendSupportMessage(ticket.id, sent.text, [...sent.attachmentIds])
+      : await apiService.createSupportTicket(sent.text, sent.subject);
+    if (!isSameSession()) return UNANSWERED;
+    if (answer.success) {
+      forgetTwins(sent);
+      noteArrival(leaving, answer.data);
+      return answer;
+    }
+    const isRefused = answer.httpStatus !== undefined && answer.httpStatus < 500;
+    if (isRefused || !leaving.known) return answer;
+
+    const patience = /timeout/i.test(answer.error ?? '') ? PATIENCE_MS : 0;
+    while (!own()) {
+      const isTold = await look(ticketId);
+      if (!isSameSession()) return UNANSWERED;
+      if (own()) break;
+      if (!isTold || Date.now() - leftAt >= patience) {
+        changeSent(sent.id, { state: 'unclear' });
+        return answer;
+      }
+      await delay(LOOK_AGAIN_MS);
+    }
+    return { success: true, data: own()!.ticket };
+  } finally {
+    stop();
   }
-
-  return {
-    createTicket: (text: string, subject: string) =>
-      deliver({
-        key: JSON.stringify(['ticket', text]),
-        readKnown: async () =>
-          idsOf(getCachedSupportTickets() ?? (await apiService.getSupportTickets()).data),
-        send: () => apiService.createSupportTicket(text, subject),
-        async find(known) {
-          const { data } = await apiService.getSupportTickets();
-          const isIt = (one: SupportTicket) => one.subject === subject && !known.has(String(one.id));
-          return data && (data.find(isIt) ?? null);
-        },
-      }),
-
-    sendMessage: (
-      ticket: SupportTicket,
-      text: string,
-      attachmentIds: Id[],
-      messages: readonly SupportMessage[],
-    ) =>
-      deliver({
-        key: JSON.stringify([String(ticket.id), text, attachmentIds]),
-        // No ticket is without a message: an empty list is one that hasn't been read.
-        readKnown: async () =>
-          idsOf(messages.length > 0 ? messages : (await apiService.getSupportMessages(ticket.id)).data),
-        send: () => apiService.sendSupportMessage(ticket.id, text, attachmentIds),
-        async find(known) {
-          const { data } = await apiService.getSupportMessages(ticket.id);
-          const isIt = (one: SupportMessage | null) =>
-            one?.senderType === 'user' &&
-            (one.text ?? '') === text &&
-            (one.attachments?.length ?? 0) === attachmentIds.length &&
-            !known.has(String(one.id));
-          return data && (data.some(isIt) ? ticket : null);
-        },
-      }),
-  };
 }
 
-export type Delivery = ReturnType<typeof createDelivery>;
+/** Looks for everything that may have arrived. A silent service doesn't keep the chat closed. */
+export async function settleOutbox(): Promise<void> {
+  await openOutbox();
+  const looks = Promise.all(placesOf(unclear()).map(look));
+  await withTimeout(looks, SETTLE_LIMIT_MS, () => undefined);
+}
 
-function idsOf(records: readonly ({ id: Id } | null)[] | undefined): Ids | undefined {
-  return records && new Set(records.map((record) => String(record?.id)));
+/** Everybody reads the lists here, so that what has arrived is found with whatever is read. */
+export async function readTickets(): Promise<ApiResult<SupportTicket[]>> {
+  const isSameSession = storage.sameSession();
+  const cached = getCachedSupportTickets();
+  const answer = await apiService.getSupportTickets();
+  if (!isSameSession()) return UNANSWERED;
+  if (!answer.success) return answer;
+  // What was written meanwhile is newer.
+  if (cached === getCachedSupportTickets()) replaceSupportTicketsInCache(answer.data);
+  for (const sent of outbox.get().sent) {
+    if (sent.ticketId !== null) continue;
+    const ticket = answer.data.find((one) => isNews(sent, one));
+    if (ticket) noteArrival(sent, ticket);
+  }
+  return answer;
+}
+
+/** `show` gets the messages in the moment in which the bubbles of those that have arrived go. */
+export async function readMessages(
+  ticketId: SupportTicket['id'],
+  show: (messages: SupportMessage[]) => void = () => undefined,
+): Promise<ApiResult<SupportMessage[]>> {
+  const isSameSession = storage.sameSession();
+  const isHere = (one: Sent) => one.ticketId === String(ticketId);
+  const arrived = outbox.get().sent.filter((one) => isHere(one) && one.state === 'arrived');
+  const answer = await apiService.getSupportMessages(ticketId);
+  if (!isSameSession()) return UNANSWERED;
+  if (!answer.success) return answer;
+  show(answer.data);
+  const ticket = getCachedSupportTickets()?.find(({ id }) => isSameTicket(id, ticketId)) ?? { id: ticketId };
+  const seen = outbox
+    .get()
+    .sent.filter((sent) => isHere(sent) && answer.data.some((one) => isNews(sent, one)));
+  for (const sent of seen) if (sent.state !== 'arrived') noteArrival(sent, ticket);
+  forgetSent([...arrived, ...seen].map(({ id }) => id));
+  return answer;
+}
+
+const unclear = () => outbox.get().sent.filter(({ state }) => state === 'unclear');
+const placesOf = (sent: readonly Sent[]) => [...new Set(sent.map(({ ticketId }) => ticketId))];
+
+/** False when nobody could tell. */
+async function look(place: string | null): Promise<boolean> {
+  return (await (place === null ? readTickets() : readMessages(place))).success;
+}
+
+function isTwin(one: Sent, other: Sent): boolean {
+  return one.text === other.text && String(one.attachmentIds) === String(other.attachmentIds);
+}
+
+/** Once it has arrived, an earlier try is no question any more. */
+function forgetTwins(sent: Sent): void {
+  const twins = unclear().filter((one) => isTwin(one, sent));
+  forgetSent(twins.map(({ id }) => id));
+}
+
+function isLike(sent: Sent, one: SupportTicket | SupportMessage): boolean {
+  if (sent.ticketId === null) return (one as SupportTicket).subject === sent.subject;
+  const { senderType, text = '', attachments = [] } = one as SupportMessage;
+  return senderType === 'user' && text === sent.text && attachments.length === sent.attachmentIds.length;
+}
+
+function isNews(sent: Sent, one: SupportTicket | SupportMessage): boolean {
+  return sent.known !== null && !sent.known.includes(String(one.id)) && isLike(sent, one);
+}
+
+async function readKnown(
+  sent: Sent,
+  ticket: SupportTicket | null,
+  messages: readonly SupportMessage[],
+): Promise<string[] | null> {
+  const ticketId = ticket && String(ticket.id);
+  // No ticket is without a message, and one that has just arrived isn't in the list yet.
+  const isRead =
+    messages.length > 0 &&
+    !outbox.get().sent.some((one) => one.ticketId === ticketId && one.state === 'arrived');
+  const there = ticket
+    ? isRead
+      ? messages
+      : (await apiService.getSupportMessages(ticket.id)).data
+    : (getCachedSupportTickets() ?? (await apiService.getSupportTickets()).data);
+  const place = { ...sent, ticketId };
+  return there ? there.filter((one) => isLike(place, one)).map(({ id }) => String(id)) : null;
 }

@@ -1,13 +1,12 @@
 import { useRef, useState } from 'react';
-import { apiService } from '@/api/apiService';
-import type { SupportTicket } from '@/api/endpoints/support';
 import { useTranslation } from '@/i18n/useTranslation';
 import { pickers } from '@/platform/pickers';
 import type { PickedFile, PickSource } from '@/platform/pickers/types';
-import { isSameTicket } from '@/queries/support';
 import { analyticsService } from '@/telemetry/analyticsService';
+import { useStore } from '@/tools/store';
 import { triggerHaptic } from '@/ui/haptics';
 import type { Conversation } from './conversation';
+import { outbox, patchOutbox } from './outbox';
 
 export const SUPPORT_ATTACHMENT_MAX_BYTES = 26_214_400;
 
@@ -19,18 +18,13 @@ export function isSupportAttachmentTooLarge({ fileSize }: PickedFile): boolean {
 /** The file that goes with the next message. */
 export function useAttachment(conversation: Conversation) {
   const { t } = useTranslation();
-  const [picked, setPicked] = useState<PickedFile | null>(null);
-  const [isUploading, setUploading] = useState(false);
+  const { file: picked, isSending, sent } = useStore(outbox);
+  const isUploading = isSending && sent.some(({ hasFile, state }) => hasFile && state === 'sending');
   const [isSheetOpen, setSheetOpen] = useState(false);
   const chosen = useRef<PickSource | null>(null);
   const isPicking = useRef(false);
-  /** What went up already, while its message hasn't. */
-  const uploaded = useRef<{ ticketId: SupportTicket['id']; id: string | number } | null>(null);
 
-  const replace = (file: PickedFile | null) => {
-    uploaded.current = null;
-    setPicked(file);
-  };
+  const replace = (file: PickedFile | null) => patchOutbox({ file });
   const fail = (error: string) => {
     conversation.showError(error);
     triggerHaptic('error');
@@ -61,29 +55,13 @@ export function useAttachment(conversation: Conversation) {
     }
   };
 
-  const upload = async (ticket: SupportTicket, { uri, fileName, type }: PickedFile) => {
-    const earlier = uploaded.current;
-    if (earlier && isSameTicket(earlier.ticketId, ticket.id)) return earlier.id;
-    const { data } = await apiService.uploadSupportAttachment(ticket.id, {
-      uri,
-      name: fileName || 'attachment',
-      type: type || 'application/octet-stream',
-    });
-    if (!data) return null;
-    uploaded.current = { ticketId: ticket.id, id: data.id };
-    return data.id;
-  };
-
-  const send = async () => {
-    if (!picked || conversation.store.get().isSending) return;
+  const send = async (text: string) => {
+    if (!picked || outbox.get().isSending) return;
     if (isSupportAttachmentTooLarge(picked)) return fail('supportChat.fileTooLarge');
-    setUploading(true);
-    const isSent = await conversation.sendFile((ticket) => upload(ticket, picked), {
+    await conversation.sendFile(text, picked, {
       text: t('supportChat.attachMediaText'),
       subject: t('supportChat.attachMediaSubject'),
     });
-    setUploading(false);
-    if (isSent) replace(null);
   };
 
   return {

@@ -1,0 +1,214 @@
+import type { SupportTicket } from '@/api/endpoints/support';
+import { APP_STORAGE_KEYS, sessionEpoch, storage } from '@/core/storage';
+import type { PickedFile } from '@/platform/pickers/types';
+import { isWithinLast } from '@/tools/dates';
+import { createEmitter } from '@/tools/emitter';
+import { createStore } from '@/tools/store';
+import type { ChatMessage } from './chatRows';
+
+/** A message to the support desk that the service's own lists don't show yet. */
+export interface Sent {
+  id: string;
+  text: string;
+  createdAt: string;
+  /** Null for one that begins a ticket. */
+  ticketId: string | null;
+  /** Of the ticket that it begins. */
+  subject: string;
+  hasFile: boolean;
+  attachmentIds: readonly (string | number)[];
+  /** The user gets it back when it fails; not what the application worded itself. */
+  isFromUser: boolean;
+  /** Ids of what looked like it before it left; null while it hasn't left, or when nobody could tell. */
+  known: readonly string[] | null;
+  /** "unclear": it got no answer, and the user has the text back. It may have arrived all the same. */
+  state: 'sending' | 'arrived' | 'unclear';
+}
+
+interface AttachedFile extends PickedFile {
+  /** Went up already, while its message hasn't. */
+  uploaded?: { ticketId: string; id: string | number };
+}
+
+interface Outbox {
+  sent: readonly Sent[];
+  /** Failed while the user was writing something else. */
+  waiting: readonly Pick<Sent, 'text' | 'hasFile'>[];
+  /** Goes with the next message. */
+  file: AttachedFile | null;
+  isSending: boolean;
+  /** Key of the text that says what failed last. */
+  error: string | null;
+}
+
+const EMPTY: Outbox = { sent: [], waiting: [], file: null, isSending: false, error: null };
+const DAY_MS = 86_400_000;
+
+/** What the user has typed to the support desk and not sent. Apart from the rest: it changes with every letter. */
+export const supportDraft = createStore('');
+/** What is on its way to the desk, what may have arrived, and what waits to be sent again. It outlives the chat. */
+export const outbox = createStore(EMPTY);
+/** Tells the ticket in which a message was found. */
+export const arrivals = createEmitter<{ sent: Sent; ticket: SupportTicket }>();
+
+let epochOfOutbox: number | undefined;
+/** Until then nothing is written over what a restart has left. */
+let isRead = false;
+let openChats = 0;
+
+/** Nothing of one account may reach the next. */
+function empty(): void {
+  isRead = false;
+  outbox.set(EMPTY);
+  supportDraft.set('');
+}
+sessionEpoch.subscribe(empty);
+
+export const patchOutbox = (changes: Partial<Outbox>) => outbox.set((now) => ({ ...now, ...changes }));
+
+/** Brings back what a restart has left. What was on its way then may have arrived. */
+export async function openOutbox(): Promise<void> {
+  const epoch = storage.getSessionEpoch();
+  // Whoever was signing out could still type.
+  if (epoch !== epochOfOutbox) empty();
+  epochOfOutbox = epoch;
+  if (isRead) return;
+  const isSameSession = storage.sameSession();
+  const read = (key: string) => storage.getString(key);
+  const kept = await Promise.all([
+    read(APP_STORAGE_KEYS.supportDraft),
+    read(APP_STORAGE_KEYS.supportSent),
+  ]).catch(() => null);
+  if (!kept || isRead || !isSameSession()) return;
+  isRead = true;
+  const [draft, sent] = kept;
+  const left = (JSON.parse(sent || '[]') as Sent[]).filter(
+    ({ state, createdAt }) => state !== 'arrived' && isWithinLast(DAY_MS, Date.parse(createdAt)),
+  );
+  const unsent = left.filter(({ state, isFromUser }) => state === 'sending' && isFromUser);
+  supportDraft.set((typed) => joined([...unsent.map(({ text }) => text), draft, typed]));
+  const unclear = left.filter(({ known }) => known).map((one): Sent => ({ ...one, state: 'unclear' }));
+  patchOutbox({ sent: [...unclear, ...outbox.get().sent] });
+  keepOutbox();
+}
+
+export function keepOutbox(): void {
+  if (!isRead) return;
+  const { sent, waiting } = outbox.get();
+  const unsent = joined([...waiting.map(({ text }) => text), supportDraft.get()]);
+  // At worst a restart loses the text.
+  storage
+    .setStrings([
+      [APP_STORAGE_KEYS.supportDraft, unsent],
+      [APP_STORAGE_KEYS.supportSent, JSON.stringify(sent)],
+    ])
+    .catch(() => undefined);
+}
+
+/** A chat is in sight until the result is called. Then nobody sees what waits beside the field: it joins the text. */
+export function attendOutbox(): () => void {
+  openChats += 1;
+  return () => {
+    openChats -= 1;
+    if (openChats === 0) returnWaiting();
+  };
+}
+
+let count = 0;
+
+export function beginSending(
+  message: Pick<Sent, 'text'> & Partial<Sent>,
+  { keepDraft = true }: { keepDraft?: boolean } = {},
+): Sent {
+  const sent: Sent = {
+    id: `local-${Date.now()}-${++count}`,
+    createdAt: new Date().toISOString(),
+    ticketId: null,
+    subject: '',
+    hasFile: false,
+    attachmentIds: [],
+    isFromUser: true,
+    known: null,
+    state: 'sending',
+    ...message,
+  };
+  if (!keepDraft) supportDraft.set('');
+  patchOutbox({ sent: [...outbox.get().sent, sent] });
+  keepOutbox();
+  return sent;
+}
+
+export function changeSent(id: string, changes: Partial<Sent>): void {
+  patchOutbox({ sent: outbox.get().sent.map((one) => (one.id === id ? { ...one, ...changes } : one)) });
+  keepOutbox();
+}
+
+export function forgetSent(ids: readonly string[]): void {
+  if (ids.length === 0) return;
+  patchOutbox({ sent: outbox.get().sent.filter(({ id }) => !ids.includes(id)) });
+  keepOutbox();
+}
+
+/** The service has it. Its bubble stays until the ticket's messages are read. */
+export function noteArrival(sent: Sent, ticket: SupportTicket): void {
+  const now = outbox.get().sent.find(({ id }) => id === sent.id);
+  if (!now) return;
+  if (now.state === 'unclear') takeFromUser(now);
+  changeSent(sent.id, { state: 'arrived', ticketId: String(ticket.id) });
+  arrivals.emit({ sent, ticket });
+}
+
+/**
+ * It failed, and the user gets the text back. What was typed since stays in the field; the text then waits beside it,
+ * unless nobody is there to see that.
+ */
+export function giveBack({ id, text, hasFile, isFromUser }: Sent, error: string): void {
+  const { sent, waiting } = outbox.get();
+  const state = sent.find((one) => one.id === id)?.state;
+  if (!state || state === 'arrived') return;
+  if (state === 'sending') forgetSent([id]);
+  if (!isFromUser) return;
+  patchOutbox({ waiting: text ? [...waiting, { text, hasFile }] : waiting, error });
+  if (supportDraft.get() === '' || openChats === 0) returnWaiting();
+  keepOutbox();
+}
+
+/** Into the field, before what stands there. */
+export function returnWaiting(): void {
+  const { waiting } = outbox.get();
+  if (waiting.length === 0) return;
+  supportDraft.set((typed) => joined([...waiting.map(({ text }) => text), typed]));
+  patchOutbox({ waiting: [] });
+  keepOutbox();
+}
+
+/** What the user got back has arrived after all. */
+function takeFromUser({ text, attachmentIds }: Sent): void {
+  const { waiting, file, error } = outbox.get();
+  const waits = waiting.find((one) => one.text === text);
+  const isFileSent = file?.uploaded && attachmentIds.includes(file.uploaded.id);
+  if (text && !waits) {
+    supportDraft.set((typed) => `\n${typed}\n`.replace(`\n${text}\n`, () => '\n').slice(1, -1));
+  }
+  const left = waiting.filter((one) => one !== waits);
+  const isAllSent = left.length === 0 && supportDraft.get() === '';
+  patchOutbox({ waiting: left, file: isFileSent ? null : file, error: isAllSent ? null : error });
+}
+
+/** The bubbles of what the service doesn't show yet. */
+export function pendingIn(ticket: SupportTicket | null, sent: readonly Sent[]): ChatMessage[] {
+  const ticketId = ticket && String(ticket.id);
+  return sent
+    .filter((one) => one.ticketId === ticketId && one.state !== 'unclear' && one.text)
+    .map(({ id, text, createdAt }) => ({
+      id,
+      senderType: 'user',
+      text,
+      createdAt,
+      deliveryStatus: 'pending',
+    }));
+}
+
+function joined(texts: readonly (string | null)[]): string {
+  return texts.filter(Boolean).join('\n');
+}
