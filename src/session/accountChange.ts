@@ -167,6 +167,7 @@ export function accountChange(session: Session): AccountChange {
       const token = accessToken?.trim();
       if (!token) throw new Error('The sign-in answer has no access token');
 
+      const wasGuest = session.store.get().isGuestMode;
       const change = await beginChange();
       const giveWay = () => {
         if (change.isOvertaken()) throw new SessionChanged();
@@ -178,6 +179,8 @@ export function accountChange(session: Session): AccountChange {
         await services.vpn.disconnect();
         await persistVpnSubscriptionAccess(null);
         await ignoring(services.clearPresencePulse);
+        // Whoever signs in as a guest is the one who typed it.
+        const typed = wasGuest && (await storage.getString(APP_STORAGE_KEYS.supportDraft).catch(() => null));
         giveWay();
         await wipePreviousAccount(change);
         giveWay();
@@ -198,6 +201,7 @@ export function accountChange(session: Session): AccountChange {
           isGuestMode ? undefined : storage.remove(APP_STORAGE_KEYS.trialStart),
           access.isTrial ? writeFlag(APP_STORAGE_KEYS.installationTrialUsed, true) : undefined,
           isBound || isGuestMode ? writeFlag(APP_STORAGE_KEYS.deviceRegistered, true) : undefined,
+          typed ? storage.setString(APP_STORAGE_KEYS.supportDraft, typed) : undefined,
           saveOfflineSession({ user, subscription }),
           persistVpnSubscriptionAccess(subscription, { isNews: true }),
         ]);

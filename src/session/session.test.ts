@@ -109,6 +109,19 @@ describe('entering a session', () => {
   });
 
   test.each([
+    ['a guest', { '@corvath:guest_mode': 'true', '@corvath:user_role': 'guest' }, 'It says "blocked"'],
+    ['an owner', {}, null],
+  ])('what %s typed to support goes on only with the one who typed it', async (_who, stored, draft) => {
+    await storeSession({ ...stored, '@corvath:support_draft': 'It says "blocked"' });
+    const { session, api } = testSession();
+    api.getMobileMe.mockResolvedValue({ success: false });
+    start(session);
+    await settle();
+    await session.signInWithBackendSession('new token', BOB, null);
+    expect(await storage.getString('@corvath:support_draft')).toBe(draft);
+  });
+
+  test.each([
     ['no token', undefined],
     ['a blank token', ' '],
   ])('an answer with %s is a failed sign-in and leaves the old session alone', async (_name, accessToken) => {
