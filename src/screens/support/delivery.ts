@@ -3,11 +3,12 @@ import type { SupportMessage, SupportTicket } from '@/api/endpoints/support';
 import type { ApiFailure, ApiResult } from '@/api/result';
 import { storage } from '@/core/storage';
 import { getCachedSupportTickets, isSameTicket, replaceSupportTicketsInCache } from '@/queries/support';
-import { withTimeout, delay } from '@/tools/withTimeout';
+import { isWithinNext } from '@/tools/dates';
+import { delay, withTimeout } from '@/tools/withTimeout';
 import { arrivals, changeSent, forgetSent, noteArrival, openOutbox, outbox, type Sent } from './outbox';
 
 const UNANSWERED: ApiFailure = { success: false };
-/** The service may still be at work on a message that took too long. */
+/** So long the service may be at work on a message. */
 const PATIENCE_MS = 30_000;
 const LOOK_AGAIN_MS = 3000;
 const SETTLE_LIMIT_MS = 3000;
@@ -31,7 +32,12 @@ export async function deliver(
     // A ticket that was begun before takes this message too, whatever it says.
     const earlier = unclear().filter((one) => isTwin(one, sent) || (!given && one.ticketId === null));
     for (const place of placesOf(earlier)) {
-      const isTold = await look(place);
+      const here = earlier.filter(({ ticketId }) => ticketId === place);
+      const isTold = await search(
+        place,
+        () => found.length > 0,
+        Math.max(...here.map((one) => one.openUntil)),
+      );
       if (!isSameSession()) return UNANSWERED;
       const twin = own();
       if (twin) {
@@ -39,14 +45,14 @@ export async function deliver(
         return { success: true, data: twin.ticket };
       }
       if (!isTold) return UNANSWERED;
-      ticket ??= found.at(-1)?.ticket ?? null;
+      if (place === null) ticket ??= found.at(-1)?.ticket ?? null;
     }
 
     const ticketId = ticket && String(ticket.id);
-    const leaving = { ...sent, ticketId, known: await readKnown(sent, ticket, messages) };
+    const known = await readKnown(sent, ticket, messages);
     if (!isSameSession()) return UNANSWERED;
+    const leaving: Sent = { ...sent, ticketId, known, openUntil: Date.now() + PATIENCE_MS };
     changeSent(sent.id, leaving);
-    const leftAt = Date.now();
     const answer = ticket
       ? await apiService.sendSupportMessage(ticket.id, sent.text, [...sent.attachmentIds])
       : await apiService.createSupportTicket(sent.text, sent.subject);
@@ -57,20 +63,15 @@ export async function deliver(
       return answer;
     }
     const isRefused = answer.httpStatus !== undefined && answer.httpStatus < 500;
-    if (isRefused || !leaving.known) return answer;
+    if (isRefused || !known) return answer;
 
-    const patience = /timeout/i.test(answer.error ?? '') ? PATIENCE_MS : 0;
-    while (!own()) {
-      const isTold = await look(ticketId);
-      if (!isSameSession()) return UNANSWERED;
-      if (own()) break;
-      if (!isTold || Date.now() - leftAt >= patience) {
-        changeSent(sent.id, { state: 'unclear' });
-        return answer;
-      }
-      await delay(LOOK_AGAIN_MS);
-    }
-    return { success: true, data: own()!.ticket };
+    const openUntil = /timeout/i.test(answer.error ?? '') ? leaving.openUntil : 0;
+    await search(ticketId, () => own() !== undefined, openUntil);
+    if (!isSameSession()) return UNANSWERED;
+    const arrival = own();
+    if (arrival) return { success: true, data: arrival.ticket };
+    changeSent(sent.id, { state: 'unclear', openUntil });
+    return answer;
   } finally {
     stop();
   }
@@ -124,9 +125,17 @@ export async function readMessages(
 const unclear = () => outbox.get().sent.filter(({ state }) => state === 'unclear');
 const placesOf = (sent: readonly Sent[]) => [...new Set(sent.map(({ ticketId }) => ticketId))];
 
-/** False when nobody could tell. */
 async function look(place: string | null): Promise<boolean> {
   return (await (place === null ? readTickets() : readMessages(place))).success;
+}
+
+/** Looks until it is found, or can't arrive any more. False when nobody could tell. */
+async function search(place: string | null, isFound: () => boolean, openUntil: number): Promise<boolean> {
+  for (;;) {
+    const isTold = await look(place);
+    if (!isTold || isFound() || !isWithinNext(PATIENCE_MS, openUntil)) return isTold;
+    await delay(LOOK_AGAIN_MS);
+  }
 }
 
 function isTwin(one: Sent, other: Sent): boolean {

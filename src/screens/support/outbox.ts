@@ -21,6 +21,8 @@ export interface Sent {
   isFromUser: boolean;
   /** Ids of what looked like it before it left; null while it hasn't left, or when nobody could tell. */
   known: readonly string[] | null;
+  /** Until then the service may still be at work on it. */
+  openUntil: number;
   /** "unclear": it got no answer, and the user has the text back. It may have arrived all the same. */
   state: 'sending' | 'arrived' | 'unclear';
 }
@@ -129,6 +131,7 @@ export function beginSending(
     attachmentIds: [],
     isFromUser: true,
     known: null,
+    openUntil: 0,
     state: 'sending',
     ...message,
   };
