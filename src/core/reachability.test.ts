@@ -31,6 +31,17 @@ test('a one-off check takes silence and failure for online', async () => {
   expect(answer).toHaveBeenCalledWith(true);
 });
 
+test('what the system reports counts more than the answer to an older question', async () => {
+  jest.spyOn(networkState, 'fetch').mockReturnValueOnce(new Promise(() => undefined));
+  const onChange = jest.fn();
+  const stop = watchOnline(onChange);
+  simulated.setNetwork('none');
+  onChange.mockClear();
+  await jest.advanceTimersByTimeAsync(4000);
+  expect(onChange.mock.calls).toEqual([[false]]);
+  stop();
+});
+
 test('screens see a loss only after four seconds, and the return at once', async () => {
   let online = true;
   const stop = watchOnline((value) => {

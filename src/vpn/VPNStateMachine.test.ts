@@ -181,6 +181,14 @@ describe('connecting', () => {
     await connected();
   });
 
+  it('does not wait for ever until the failover pool is stored', async () => {
+    jest.spyOn(subscriptionCache, 'syncNativeFailoverPool').mockImplementationOnce(never);
+    const call = machine.connect(berlin);
+    await pass(5000);
+    await call;
+    expect(state()).toBe('connected');
+  });
+
   it('leaves a device limit to the session', async () => {
     fetchConfig.mockRejectedValue(new VPNError('DEVICE_LIMIT', 'full', false));
     await machine.connect(berlin);
@@ -300,6 +308,14 @@ describe('disconnecting', () => {
     ['does not answer', () => vpn.controls.delayNext('disconnect', 60_000)],
     ['fails', () => vpn.controls.failNext('disconnect')],
     [
+      'fails, and the question after it',
+      () => {
+        vpn.controls.failNext('disconnect');
+        vpn.controls.failNext('getStatus');
+        vpn.controls.failNext('getStatus');
+      },
+    ],
+    [
       'says nothing at all',
       () => {
         vpn.controls.delayNext('disconnect', 60_000);
@@ -382,6 +398,24 @@ describe('a tunnel that drops', () => {
     expect(state()).toBe('idle');
     await pass(2000);
     expect(vpn.connectedUri()).toBe(uriOf(berlin));
+  });
+
+  it('is noticed when the native side falls silent, which one that never spoke says nothing about', async () => {
+    const fallSilent = () => {
+      for (let times = 0; times < 100; times++) vpn.controls.failNext('getStatus');
+    };
+    await pass(1000);
+    fallSilent();
+    await pass(4000);
+    expect(state()).toBe('connected');
+    await pass(1000);
+    expect(state()).toBe('idle');
+
+    build();
+    fallSilent();
+    await machine.connect(berlin);
+    await pass(60_000);
+    expect(state()).toBe('connected');
   });
 
   it('is no longer announced once the session refuses to bring it back', async () => {

@@ -12,7 +12,7 @@ import { vpnMachine } from './vpnMachine';
 const LOOK_EVERY_MS = 500;
 const MAX_LOOKS = 60;
 
-/** The tunnel that a change of account is about to take down. Right after a start only the native side knows of one. */
+/** What is known of the tunnel. Right after a start only the native side can tell, which it may not be able to. */
 export async function lookAtTunnel(): Promise<VPNSnapshot> {
   if (!vpnMachine.getSnapshot().isTunnelKnown) await settled(vpnMachine.syncWithNativeTunnelState());
   return vpnMachine.getSnapshot();

@@ -7,6 +7,24 @@ import { vpnMachine } from './vpnMachine';
 const { vpn } = simulated;
 const state = () => vpnMachine.getSnapshot().state;
 
+// First here: later on the machine knows.
+it('asks until the native side has answered', async () => {
+  jest.useFakeTimers();
+  for (let times = 0; times < 3; times++) vpn.controls.failNext('getStatus');
+  await allowVpn(3_600_000);
+  const remove = registerVpnNativeStatusBridge();
+  await jest.advanceTimersByTimeAsync(9000);
+  expect(vpnMachine.getSnapshot().isTunnelKnown).toBe(false);
+  await jest.advanceTimersByTimeAsync(1000);
+  expect(vpnMachine.getSnapshot().isTunnelKnown).toBe(true);
+  const asked = vpn.controls.calls.length;
+  await jest.advanceTimersByTimeAsync(60_000);
+  expect(vpn.controls.calls).toHaveLength(asked);
+  remove();
+  vpnMachine['_isTunnelKnown'] = false;
+  jest.useRealTimers();
+});
+
 it('takes over a running tunnel at once and follows it until removed', async () => {
   jest.useFakeTimers();
   jest.spyOn(apiService, 'touchCurrentDeviceActivity').mockResolvedValue({ success: true, data: null });

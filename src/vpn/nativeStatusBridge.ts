@@ -5,6 +5,7 @@ import { vpnMachine } from './vpnMachine';
 
 /** Once more when the start is over: the native side may have been too busy to answer. */
 const SECOND_SYNC_DELAY_MS = 2800;
+const ASK_AGAIN_EVERY_MS = 5000;
 
 /** Lets the state machine follow the native tunnel; the result ends that. */
 export function registerVpnNativeStatusBridge(): () => void {
@@ -15,8 +16,13 @@ export function registerVpnNativeStatusBridge(): () => void {
   const sync = () => void vpnMachine.syncWithNativeTunnelState().catch(() => undefined);
   sync();
   const again = afterInteractions(sync, SECOND_SYNC_DELAY_MS);
+  const untilAnswered = setInterval(() => {
+    if (vpnMachine.getSnapshot().isTunnelKnown) clearInterval(untilAnswered);
+    else sync();
+  }, ASK_AGAIN_EVERY_MS);
   return () => {
     again.cancel();
+    clearInterval(untilAnswered);
     unsubscribe();
   };
 }

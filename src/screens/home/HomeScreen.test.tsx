@@ -79,6 +79,22 @@ test('one press protects, the next one ends it; the seconds redraw the clock alo
   expect(simulated.world.announced).toEqual(['Protected', 'Not protected']);
 });
 
+test('a native side that never tells of its tunnel can be switched on and off', async () => {
+  // As after a start.
+  vpnMachine['_isTunnelKnown'] = false;
+  vpnMachine['_emit']();
+  for (let times = 0; times < 50; times++) simulated.vpn.controls.failNext('getStatus');
+  await open();
+  await wait(2000);
+  screen.getByText('Please wait…');
+  await user.press(toggle());
+  await wait(100);
+  screen.getByText('Protected');
+  await user.press(toggle());
+  await wait(100);
+  screen.getByText('Not protected');
+});
+
 test('a card that fails to be drawn leaves the way to disconnect', async () => {
   jest.spyOn(console, 'error').mockImplementation(() => undefined);
   jest.spyOn(locationCard, 'LocationCard').mockImplementation(() => {

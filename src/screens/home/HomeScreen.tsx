@@ -18,6 +18,7 @@ import { triggerHaptic } from '@/ui/haptics';
 import { CR_PAGE_TOP_OFFSET, useRedesignTokens } from '@/ui/redesign';
 import { Toast } from '@/ui/Toast';
 import { Fonts } from '@/ui/tokens';
+import { lookAtTunnel } from '@/vpn/comeBack';
 import { connectRefusal } from '@/vpn/connectRefusal';
 import {
   isVpnSessionAllowed,
@@ -142,7 +143,8 @@ export function HomeScreen() {
     return first;
   };
   const pressToggle = async () => {
-    if (!isKnown && !isBusy) return vpnMachine.syncWithNativeTunnelState();
+    // A native side that can't tell of its tunnel takes another one all the same.
+    if (!isKnown && !isBusy && (await lookAtTunnel()).isTunnelKnown) return;
     const { isReconnectPending } = view;
     const resetAt = subscription?.trafficExhausted ? parseValidDate(subscription.trafficResetAt) : null;
     const isTrafficBack = resetAt !== null && resetAt.getTime() <= Date.now();

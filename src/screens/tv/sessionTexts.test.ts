@@ -17,7 +17,8 @@ const AT_REST: TvSessionFacts = {
 
 test.each<[Partial<TvSessionFacts>, Partial<ReturnType<typeof describeTvSession>>]>([
   [{}, { title: 'home.unprotected', status: null, account: 'tv.active', action: 'tv.connect', canAct: true }],
-  [{ isKnown: false }, { title: 'common.wait', canAct: false }],
+  // The press asks the tunnel first.
+  [{ isKnown: false }, { title: 'common.wait', canAct: true }],
   [
     { isSyncPending: true, access: NO_ACCESS },
     { status: null, account: 'common.loading', canAct: false },

@@ -21,7 +21,6 @@ export function describeTvSession(facts: TvSessionFacts) {
   const { isConnected, isSettingUp, isDisconnecting } = facts;
   const isRunning = isConnected || isSettingUp;
   const mayConnect =
-    facts.isKnown &&
     !facts.isSyncPending &&
     !facts.isCheckingSlot &&
     !facts.hasDeviceLimit &&

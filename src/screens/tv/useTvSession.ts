@@ -5,6 +5,7 @@ import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { resolveSubscriptionAccess } from '@/core/subscription';
 import { useAuth } from '@/session/useAuth';
 import { useOneAtATime } from '@/ui/useOneAtATime';
+import { lookAtTunnel } from '@/vpn/comeBack';
 import { requestVpnPermissionBeforeConnect } from '@/vpn/gates';
 import { useVpnSession } from '@/vpn/useVpn';
 import { vpnMachine } from '@/vpn/vpnMachine';
@@ -49,6 +50,8 @@ export function useTvSession() {
         await vpn.disconnect();
         return null;
       }
+      // A native side that can't tell of its tunnel takes another one all the same.
+      if (!vpn.isKnown && (await lookAtTunnel()).isTunnelKnown) return null;
       const isGranted = await requestVpnPermissionBeforeConnect();
       if (!isSameSession()) return null;
       if (!isGranted) return 'vpnErrors.permissionDenied';
