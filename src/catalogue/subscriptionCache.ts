@@ -9,7 +9,7 @@ import { networkState } from '@/platform/network';
 import { VPNNativeModule } from '@/platform/vpnModule';
 import { serializeRoutingOverlay, syncRoutingRulesToNative } from '@/routing/overlay';
 import { overlayFromHappLink } from '@/routing/profileImport';
-import { lowestPing, withPingsOf } from '@/servers/pings';
+import { lowestPing, successorOf, withPingsOf } from '@/servers/pings';
 import { parseLocationsFromSubscription } from '@/servers/subscriptionLink';
 import { createSerialChain } from '@/tools/serialChain';
 import { withTimeout } from '@/tools/withTimeout';
@@ -297,7 +297,8 @@ export class SubscriptionCache {
     const selected = (await this.isChoiceAutomatic()) ? null : await this.readSelectedLocation();
     if (generation !== this.generation || eligible.length === 0) return null;
     if (forcePing) return this._pingAndCacheBest(eligible);
-    const own = eligible.find(({ id }) => id === selected?.id);
+    const own =
+      selected && (eligible.find(({ id }) => id === selected.id) ?? successorOf(selected, eligible));
     if (own) {
       void this._pingAndCacheBest(eligible);
       return own;

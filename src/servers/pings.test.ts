@@ -107,6 +107,13 @@ describe('the location to start with', () => {
     expect(selectInitialLocation(list, saved ? location(saved) : null, preferred)?.id).toBe(id);
   });
 
+  test('stays in the country of a saved one that is gone', () => {
+    const choose = (more: object) => selectInitialLocation(list, location('gone', more), 'se')?.id;
+    expect(choose({ countryCode: 'FI' })).toBe('finland');
+    expect(choose({ countryCode: 'SE', isLte: true })).toBe('fast-lte');
+    expect(choose({ countryCode: 'DE' })).toBe('sweden');
+  });
+
   test('takes what there is', () => {
     expect(selectInitialLocation([list[3]!])).toBeNull();
     expect(selectInitialLocation([location('a', { isLte: true, ping: 9 }), list[0]!])?.id).toBe('a');

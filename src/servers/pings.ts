@@ -99,7 +99,7 @@ export function selectInitialLocation(
 ): Location | null {
   const available = locations.filter(({ isAvailable }) => isAvailable !== false);
   const withId = (id: string) => available.find((location) => sameText(location.id, id));
-  const own = saved?.id ? withId(saved.id) : undefined;
+  const own = saved?.id ? (withId(saved.id) ?? successorOf(saved, available)) : null;
   if (own) return own;
   if (preferred) {
     const inCountry = available.filter(({ countryCode }) => sameText(countryCode, preferred));
@@ -107,6 +107,15 @@ export function selectInitialLocation(
     if (wanted) return wanted;
   }
   return lowestPing(preferRegular(available));
+}
+
+/**
+ * The fastest server of the same country and kind. It stands in for a chosen one that is gone: ids change with
+ * anything in a server's line.
+ */
+export function successorOf(gone: Location, locations: readonly Location[]): Location | null {
+  const inCountry = locations.filter((each) => each.isAvailable !== false && isSameCountry(each, gone));
+  return lowestPing(inCountry.filter(({ isLte }) => !isLte === !gone.isLte)) ?? lowestPing(inCountry);
 }
 
 /** Cellular servers only where there is nothing else. */

@@ -116,11 +116,11 @@ describe('connecting', () => {
     expect(states).toEqual(['idle']);
   });
 
-  it('takes the best location when none is asked for or the catalogue lost it', async () => {
+  it('takes the best location when none is asked for or the catalogue lost the last of its country', async () => {
     await machine.connect();
     expect(context().location).toBe(paris);
     await machine.disconnect();
-    await machine.connect(place('gone', 'DE'));
+    await machine.connect(place('gone', 'ES'));
     expect(context().location).toBe(paris);
   });
 

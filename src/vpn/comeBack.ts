@@ -1,7 +1,7 @@
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import type { Location } from '@/core/records';
 import { storage } from '@/core/storage';
-import { isSameCountry } from '@/servers/pings';
+import { successorOf } from '@/servers/pings';
 import { delay } from '@/tools/withTimeout';
 import { isDeviceSlotBlocked } from './deviceSlot';
 import { isVpnSessionAllowed } from './gates';
@@ -34,8 +34,7 @@ export async function comeBackTo(place: Location | null): Promise<void> {
     }
     const locations = await subscriptionCache.getLocations(false).catch(() => []);
     const target =
-      locations.find(({ id }) => id === place?.id) ??
-      locations.find((each) => each.isAvailable !== false && isSameCountry(each, place));
+      locations.find(({ id }) => id === place?.id) ?? (place ? successorOf(place, locations) : null);
     if (!isOvertaken()) await vpnMachine.connect(target);
   } catch {
     // The home tab says that the tunnel is down.

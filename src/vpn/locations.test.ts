@@ -27,6 +27,12 @@ test('a free account connects to its own place, whoever asks for another', async
   expect((await choose(stockholm))?.id).toBe('se-1');
 });
 
+test('a server whose id has changed leaves its country to the fastest one there', async () => {
+  expect((await choose(place('old', 'SE')))?.id).toBe('se-2');
+  await storage.setSelectedLocation(place('old', 'SE'));
+  expect((await chooseLocation(null, new AbortController().signal))?.id).toBe('se-2');
+});
+
 test('on Wi-Fi a regular server of the country stands in for a cellular one', async () => {
   expect((await choose(mobile))?.id).toBe('se-2');
   setNetwork('cellular');

@@ -2,7 +2,7 @@ import { areOthersLocked, defaultPlaceOf, isAtPlace } from '@/catalogue/defaultP
 import { loadOfflineSession } from '@/core/offlineSession';
 import { resolveSubscriptionAccess } from '@/core/subscription';
 import { networkState } from '@/platform/network';
-import { isSameCountry, lowestPing } from '@/servers/pings';
+import { isSameCountry, lowestPing, successorOf } from '@/servers/pings';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import type { Location } from '@/core/records';
 import { storage } from '@/core/storage';
@@ -19,10 +19,11 @@ export async function chooseLocation(
   try {
     const known = await untilAborted(storedLocations(), signal);
     const isListed = known.length === 0 || known.some(({ id }) => id === requested?.id);
+    const chosen = requested && (isListed ? requested : successorOf(requested, known));
     const wanted =
-      requested && isListed
-        ? requested
-        : ((await untilAborted(subscriptionCache.bestLocation({ forcePing: false }), signal)) ?? requested);
+      chosen ??
+      (await untilAborted(subscriptionCache.bestLocation({ forcePing: false }), signal)) ??
+      requested;
     const open = await untilAborted(withinAccount(wanted), signal);
     return await untilAborted(withinNetwork(open), signal);
   } catch {

@@ -21,10 +21,7 @@ export function describeTvSession(facts: TvSessionFacts) {
   const { isConnected, isSettingUp, isDisconnecting } = facts;
   const isRunning = isConnected || isSettingUp;
   const mayConnect =
-    !facts.isSyncPending &&
-    !facts.isCheckingSlot &&
-    !facts.hasDeviceLimit &&
-    facts.access.canConnect;
+    !facts.isSyncPending && !facts.isCheckingSlot && !facts.hasDeviceLimit && facts.access.canConnect;
   return {
     title: titleOf(facts),
     status: statusOf(facts),
