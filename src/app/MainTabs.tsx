@@ -50,7 +50,6 @@ export function MainTabs() {
       screenOptions={{
         ...WITHOUT_HEADER,
         lazy: true,
-        freezeOnBlur: true,
         sceneStyle: { backgroundColor: paper, paddingBottom: Math.max(bottom, 8) },
       }}
     >
