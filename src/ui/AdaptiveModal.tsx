@@ -60,13 +60,7 @@ export function AdaptiveModal(props: AdaptiveModalProps) {
   );
   return (
     <ModalWindow onRequestClose={requestClose} label={props.accessibilityLabel}>
-      {keyboardAware ? (
-        <KeyboardRoom behavior="height" style={styles.fill}>
-          {area}
-        </KeyboardRoom>
-      ) : (
-        area
-      )}
+      {keyboardAware ? <KeyboardRoom style={styles.fill}>{area}</KeyboardRoom> : area}
     </ModalWindow>
   );
 }

@@ -20,7 +20,10 @@ export function useKeyboardShown(): boolean {
   return isShown;
 }
 
-/** Keeps what is inside above the keyboard: the window reaches behind it. */
-export function KeyboardRoom({ behavior = 'padding', ...props }: KeyboardRoomProps) {
-  return <KeyboardAvoidingView behavior={behavior} {...props} />;
+/**
+ * Keeps what is inside above the keyboard: the window reaches behind it. By its padding: the library reckons a lower
+ * height from the last one, and never settles when the keyboard grows twice in quick succession.
+ */
+export function KeyboardRoom(props: KeyboardRoomProps) {
+  return <KeyboardAvoidingView behavior="padding" {...props} />;
 }

@@ -12,7 +12,7 @@ export const isTyping = () => document.activeElement?.matches('input, textarea')
 export const useKeyboardShown = () => useStore(world.keyboardHeight) > 0;
 
 /** Leaves the room that a phone's keyboard would take. */
-export function KeyboardRoom({ behavior: _, enabled = true, style, ...props }: KeyboardRoomProps) {
+export function KeyboardRoom({ enabled = true, style, ...props }: KeyboardRoomProps) {
   const height = useStore(world.keyboardHeight);
   const room = StyleSheet.flatten([style, enabled && height > 0 && { paddingBottom: height }]);
   return <View style={room} {...props} />;
