@@ -1,37 +1,79 @@
 import { now } from './plans';
 import type { RemoteControl } from './remoteControl';
 
-/** What the switches send to users. */
-export function tellIncident(control: RemoteControl, status: string, message: string): void {
-  const [known] = control.incidents;
+type Words = Record<string, unknown>;
+
+/** What the switches send to users: in Russian, with the English words beside it. */
+interface Example extends Words {
+  english?: Words;
+}
+
+/** An example as the service would tell it to a user of that language. */
+export function inLanguage({ english, ...example }: Example, language: string | undefined): Words {
+  return !language || /^ru\b/i.test(language) ? example : { ...example, ...english };
+}
+
+const INCIDENT_WORDS = {
+  investigating: {
+    russian: 'Проверяем, почему соединение работает медленнее обычного',
+    english: 'We are checking why connections are slower than usual',
+  },
+  monitoring: { russian: 'Исправили, наблюдаем', english: 'Mended, we keep an eye on it' },
+  resolved: { russian: 'Всё снова работает', english: 'Everything works again' },
+};
+
+export function tellIncident(control: RemoteControl, status: keyof typeof INCIDENT_WORDS): void {
+  const [known] = control.incidents as Example[];
   const resolved = status === 'resolved';
-  const updates = [{ status, message, published_at: now() }, ...((known?.updates as object[]) ?? [])];
+  const { russian, english } = INCIDENT_WORDS[status];
+  const told = (message: string, before: unknown) => ({
+    summary: message,
+    updates: [{ status, message, published_at: now() }, ...((before as object[]) ?? [])],
+  });
   const incident = {
     id: known?.id ?? `incident-${Date.now()}`,
-    revision: updates.length,
+    revision: Number(known?.revision ?? 0) + 1,
     title: 'Сбой в работе серверов',
-    summary: message,
     details: 'Часть локаций может подключаться дольше обычного.',
+    ...told(russian, known?.updates),
+    english: {
+      title: 'Trouble with our servers',
+      details: 'Some locations may take longer to connect.',
+      ...told(english, known?.english?.updates),
+    },
     status,
     severity: resolved ? 'resolved' : 'degraded',
     action_url: 'https://status.corvath.example/',
     started_at: known?.started_at ?? now(),
     resolved_at: resolved ? now() : null,
-    updates,
   };
   control.incidents = [incident];
 }
 
 export function showMessage(control: RemoteControl, surface: string): void {
+  const message = (title: string, body: string, choose: string, later: string) => ({
+    icon: '🎁',
+    title,
+    body,
+    primary: { label: choose, action: 'open', deep_link: 'zavoruzazu://gift' },
+    secondary: { label: later, action: 'dismiss' },
+  });
   control.messages.push({
     key: `${surface}-${control.messages.length + 1}`,
     surface,
-    content: {
-      icon: '🎁',
-      title: 'Подарите месяц другу',
-      body: 'Код придёт сразу после оплаты.',
-      primary: { label: 'Выбрать подарок', action: 'open', deep_link: 'zavoruzazu://gift' },
-      secondary: { label: 'Не сейчас', action: 'dismiss' },
+    content: message(
+      'Подарите месяц другу',
+      'Код придёт сразу после оплаты.',
+      'Выбрать подарок',
+      'Не сейчас',
+    ),
+    english: {
+      content: message(
+        'Give a friend a month',
+        'The code comes right after the payment.',
+        'Choose a gift',
+        'Not now',
+      ),
     },
   });
 }

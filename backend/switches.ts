@@ -169,9 +169,9 @@ export const SWITCHES: Record<string, Switch> = {
     control.appConfig.feature_flags.mobile_incidents_v1 = true;
     control.appConfig.banner = { active: false, message: '', type: 'info' };
   }),
-  'incident-start': incident('investigating', 'Проверяем, почему соединение работает медленнее обычного'),
-  'incident-monitoring': incident('monitoring', 'Исправили, наблюдаем'),
-  'incident-resolve': incident('resolved', 'Всё снова работает'),
+  'incident-start': incident('investigating'),
+  'incident-monitoring': incident('monitoring'),
+  'incident-resolve': incident('resolved'),
   'incident-clear': service('Notices', 'No incident', ({ control }) => (control.incidents = [])),
 
   'support-reply': support('Unread support reply', (state, account) =>
@@ -264,8 +264,8 @@ function message(label: string, surface: string): Switch {
   return service('Messages', label, ({ control }) => showMessage(control, surface));
 }
 
-function incident(status: string, words: string): Switch {
-  return service('Notices', `Incident: ${status}`, ({ control }) => tellIncident(control, status, words));
+function incident(status: Parameters<typeof tellIncident>[1]): Switch {
+  return service('Notices', `Incident: ${status}`, ({ control }) => tellIncident(control, status));
 }
 
 function next(label: string, fault: Fault): Switch {

@@ -11,7 +11,7 @@ const asked = (path: string) => stage.backend.state.requests.filter((one) => one
 test('nothing above the toggle comes or goes while the user looks at it', async () => {
   turnSwitch(stage.backend.state, 'message-card');
   const page = await readyPhone(stage);
-  const card = page.getByText('Подарите месяц другу').filter({ visible: true });
+  const card = page.getByText('Give a friend a month').filter({ visible: true });
   const before = await place(page);
   await until(() => asked('/in-app/') > 0);
   await onDevice(page, (device) => device.network('none'));

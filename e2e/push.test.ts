@@ -24,7 +24,7 @@ test('a message in front brings the home tab up to date and leads nowhere', asyn
   // Listening begins when the first screen has settled.
   await until(async () => {
     await push(page, 'arrive', { type: 'incident', screen: 'Trust' });
-    return page.getByText('Сбой в работе серверов').isVisible();
+    return page.getByText('Trouble with our servers').isVisible();
   });
   expect(await page.getByText(TRUST).isVisible()).toBe(false);
   turnSwitch(stage.backend.state, 'incident-clear');

@@ -59,7 +59,7 @@ test('an incident of the service stands above every page without covering the wa
   turn('incident-start');
   await stage.newPhone({ width: 320, height: 600 });
   const page = await readyPhone(stage);
-  const note = page.getByRole('button', { name: /^Проверяем, почему/ });
+  const note = page.getByRole('button', { name: /^We are checking why/ });
   await openLink(page, 'zavoruzazu://help');
   await note.waitFor();
   await press(page, 'Back');
@@ -81,6 +81,6 @@ test('on a phone held sideways, an incident that becomes known leaves the toggle
   const before = await place();
   turn('incident-start');
   await comeBack(page);
-  await shows(page, 'Сбой в работе серверов');
+  await shows(page, 'Trouble with our servers');
   expect(await place()).toEqual(before);
 });

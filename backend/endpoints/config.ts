@@ -1,4 +1,5 @@
 import type { FastifyInstance } from 'fastify';
+import { inLanguage } from '../examples';
 import { Backend, callerOf, ok } from '../http';
 
 /** What steers every installed application. */
@@ -7,6 +8,7 @@ export function configEndpoints(app: FastifyInstance, { state }: Backend): void 
 
   app.get('/service-incidents/', async (request) => {
     callerOf(state, request);
-    return ok({ incidents: state.control.incidents });
+    const language = request.headers['accept-language'];
+    return ok({ incidents: state.control.incidents.map((one) => inLanguage(one, language)) });
   });
 }

@@ -1,4 +1,5 @@
 import type { FastifyInstance } from 'fastify';
+import { inLanguage } from '../examples';
 import { Backend, bodyOf, callerOf, Json, ok, param, queryOf, text } from '../http';
 
 const PREFERENCES = {
@@ -80,11 +81,11 @@ export function messagingEndpoints(app: FastifyInstance, { state }: Backend): vo
 
   app.get('/in-app/messages/', async (request) => {
     const { messaging } = callerOf(state, request).account;
-    const { key } = queryOf(request);
+    const { key, locale } = queryOf(request);
     const open = state.control.messages.filter(
       (message) => (!key || message.key === key) && !messaging.finished.includes(`in_app:${message.key}`),
     );
-    return ok({ messages: open });
+    return ok({ messages: open.map((message) => inLanguage(message, locale)) });
   });
 
   app.post('/in-app/:key/events/', async (request) => {

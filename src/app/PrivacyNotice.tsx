@@ -23,6 +23,8 @@ interface PrivacyNoticeProps {
 }
 
 const EDGE = 12;
+/** Of text and buttons alike. */
+const MARGIN = 22;
 
 /** It leaves only by one of its two answers: the back key does nothing. */
 export function PrivacyNotice({ visible, ...answers }: PrivacyNoticeProps) {
@@ -141,9 +143,14 @@ const styles = StyleSheet.create({
     borderRadius: radius.xl,
   },
   scroll: { flexGrow: 0, flexShrink: 1 },
-  text: { padding: 22, gap: 12 },
+  text: { padding: MARGIN, gap: 12 },
   title: { fontSize: 25, lineHeight: 31, fontWeight: '700', fontFamily: Fonts.displayBold },
   link: { alignSelf: 'flex-start', minHeight: 44, justifyContent: 'center', marginVertical: -8 },
-  buttons: { padding: 16, gap: 10, borderTopWidth: StyleSheet.hairlineWidth },
-  lowButtons: { padding: 12, gap: 8 },
+  buttons: {
+    paddingVertical: 16,
+    paddingHorizontal: MARGIN,
+    gap: 10,
+    borderTopWidth: StyleSheet.hairlineWidth,
+  },
+  lowButtons: { paddingVertical: 12, gap: 8 },
 });

@@ -20,7 +20,7 @@ test.each([
   ['en', 'checkout.payAmount', 'Pay 1\u00a0₽'],
   ['en', 'common.plansCta', 'Plans →'],
   ['ar', 'common.plansCta', 'الخطط ←'],
-  ['ar', 'growth.unlimitedCta', 'Unlimited traffic →'],
+  ['ar', 'devices.inviteUse', 'Valid for 15 minutes. On the other phone: Devices → Connect with a code.'],
 ])('in %s, %s is set as "%s"', async (language, key, text) => {
   await changeAppLanguage(language);
   expect(renderHook(() => useTranslation()).result.current.t(key, { amount: 1 })).toBe(text);

@@ -595,6 +595,7 @@ export const enStrings = {
     empty: 'No devices yet',
     inviteCode: 'Invite code',
     inviteHint: 'Valid for 15 minutes. On the other phone: Devices → Connect with a code.',
+    inviteUse: 'Valid for 15 minutes. On the other phone: Devices → Connect with a code.',
     generatingCode: 'Generating code…',
     addDevice: 'Add device',
     joinSubscription: 'Have an invite code?',

@@ -26,7 +26,7 @@ const device = {
   colorScheme: (colorScheme: 'light' | 'dark' | null) =>
     world.appearance.set((settings) => ({ ...settings, colorScheme })),
   /** Brings out a keyboard of that height over the lower edge; 0 puts it away. */
-  keyboard: (height: number) => world.keyboardHeight.set(height),
+  keyboard: bringOutKeyboard,
   /** The user closes the next picker without a choice, or keeps the camera or gallery closed. */
   cancelNextPick: () => void world.pickAnswers.push({ status: 'cancelled' }),
   refuseNextPick: () =>
@@ -53,6 +53,13 @@ const device = {
     return { plain: await read('plain'), secrets: await read('secrets') };
   },
 };
+
+/** As Android does, it keeps the field that is typed into in sight. */
+function bringOutKeyboard(height: number): void {
+  world.keyboardHeight.set(height);
+  // The page has made room for it by then.
+  requestAnimationFrame(() => document.activeElement?.scrollIntoView({ block: 'nearest' }));
+}
 
 export type DeviceHandle = typeof device;
 

@@ -49,7 +49,7 @@ export function InviteStep({ addition, isOnline }: InviteStepProps) {
             onPress={() => void addition.copy('code', code)}
           />
         </View>
-        <CRText>{t('devices.inviteHint')}</CRText>
+        <CRText>{t('devices.inviteUse')}</CRText>
       </>
     );
   }
