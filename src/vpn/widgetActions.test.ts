@@ -81,6 +81,17 @@ describe('a press on the widget', () => {
     expect(vpn.connectedUri()).toBe(uriOf(paris));
   });
 
+  it('does so also when the application is left at once', async () => {
+    await done(vpnMachine.connect(berlin));
+    vpn.controls.delayNext('disconnect', 1000);
+    press('disconnect');
+    await pass(500);
+    press('connect', 'paris');
+    world.appState.set('background');
+    await pass(600);
+    expect(vpn.connectedUri()).toBe(uriOf(paris));
+  });
+
   it.each([
     ['a plan that has renewed', 'true'],
     ['free traffic that was used up and is there again', 'false'],
@@ -143,6 +154,14 @@ describe('a press while the application was closed', () => {
     world.appState.set('active');
     await pass(100);
     expect(vpn.connectedUri()).toBeNull();
+  });
+
+  it('is carried out at once when the application is left before that', async () => {
+    background.pressWidget('connect', 'paris');
+    await pass(1000);
+    world.appState.set('background');
+    await pass(100);
+    expect(vpn.connectedUri()).toBe(uriOf(paris));
   });
 
   it('does not undo what the user did after the start', async () => {

@@ -1,11 +1,12 @@
 import { afterInteractions } from '@/tools/afterInteractions';
 import { appEvents } from '@/core/events';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
-import { delay } from '@/tools/withTimeout';
+import { inTime } from '@/platform/appState/inTime';
 import { onReturn } from '@/platform/appState/onReturn';
 import { BackgroundSyncNativeModule } from '@/platform/backgroundSync';
 import { readVpnAccess } from './gates';
 import { ignoreFailure, settled } from './steps';
+import type { VPNState } from './types';
 import { vpnMachine } from './vpnMachine';
 import { isAutomaticMode, offeredLocations } from './widget';
 
@@ -26,10 +27,13 @@ export function installWidgetVpnBridge(): () => void {
   let isReady = false;
   // The widget was pressed before the application started, so whatever the user does from here on is newer.
   const isOutdated = watchForRequests();
+  let callOffFirst = () => {};
   const start = afterInteractions(() => {
-    isReady = true;
-    void flushPendingWidgetAction(isOutdated);
-  }, FIRST_FLUSH_DELAY_MS);
+    callOffFirst = inTime(FIRST_FLUSH_DELAY_MS, () => {
+      isReady = true;
+      void flushPendingWidgetAction(isOutdated);
+    });
+  });
   const removers = [
     appEvents.on('ZavoruzAzuDeepLink', (link) => ignoreFailure(followLink(link))),
     onReturn(() => {
@@ -38,6 +42,7 @@ export function installWidgetVpnBridge(): () => void {
   ];
   return () => {
     start.cancel();
+    callOffFirst();
     for (const remove of removers) remove();
   };
 }
@@ -88,8 +93,24 @@ export async function executeWidgetVpnAction(
       // The machine finds out whether a plan that has run out was renewed.
       if (access === 'allowed' || access === 'ended') return connectTo(locationId, isOvertaken);
     }
-    await delay(TRY_EVERY_MS);
+    await nextMove(state);
   }
+}
+
+/** Out of sight only the machine's own moves end the wait, for want of timers. */
+async function nextMove(from: VPNState): Promise<void> {
+  let stop = () => {};
+  await new Promise<void>((resolve) => {
+    const timer = setTimeout(resolve, TRY_EVERY_MS);
+    const unsubscribe = vpnMachine.subscribe(({ state }) => {
+      if (state !== from) resolve();
+    });
+    stop = () => {
+      clearTimeout(timer);
+      unsubscribe();
+    };
+  });
+  stop();
 }
 
 async function connectTo(locationId: string | undefined, isOvertaken: () => boolean): Promise<void> {
