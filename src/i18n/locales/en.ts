@@ -653,6 +653,8 @@ export const enStrings = {
       limitTitle: 'All slots are taken',
       limitBody: 'Buy another slot or remove a device you no longer use.',
       limitBodyUnknown: 'Buy another slot or free up a slot.',
+      overLimitBody:
+        'More devices are connected than your plan has slots for. Remove some of them or choose a larger plan.',
       notActiveTitle: "Subscription isn't active",
       notActiveBody: 'You can add devices with an active plan or during the trial.',
       changePlan: 'Change plan',

@@ -229,12 +229,15 @@ interface BlockerProps extends AddDeviceSheetProps {
   close: (then?: () => void) => void;
 }
 
-function Blocker({ blocker, close, maxDevices, isOnline, onChangePlan, extraDevice }: BlockerProps) {
+function Blocker(props: BlockerProps) {
+  const { blocker, close, devices, maxDevices, isOnline, onChangePlan, extraDevice } = props;
   const { t } = useTranslation();
   const isLimit = blocker.kind === 'limit';
   const limit = isLimit ? (blocker.limit ?? maxDevices) : null;
   const limitText =
-    limit === null ? t('devices.add.limitBodyUnknown') : t('devices.add.limitBody', { limit });
+    limit === null
+      ? t('devices.add.limitBodyUnknown')
+      : t(devices.length > limit ? 'devices.add.overLimitBody' : 'devices.add.limitBody', { limit });
   return (
     <>
       <Notice

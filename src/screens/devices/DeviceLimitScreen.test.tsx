@@ -21,12 +21,10 @@ const blocker = (fields: Partial<DeviceLimitBlocker>): DeviceLimitBlocker => ({
   cancel: jest.fn(),
   ...fields,
 });
+const sessionWith = (fields: Partial<DeviceLimitBlocker>) =>
+  account({}, { deviceLimitBlocker: blocker(fields), deviceSlotChecking: false });
 const open = (fields: Partial<DeviceLimitBlocker>) =>
-  renderScreen(
-    'DeviceLimit',
-    DeviceLimitScreen,
-    account({}, { deviceLimitBlocker: blocker(fields), deviceSlotChecking: false }),
-  );
+  renderScreen('DeviceLimit', DeviceLimitScreen, sessionWith(fields));
 
 /** In the sheet or dialog, which comes after the page. */
 const pressLast = (name: string) =>
@@ -67,12 +65,15 @@ test('a removal that failed is told in the sheet, which closes once the device i
 test('a paid slot that the account does not show yet is waited for', async () => {
   let finish = (_status: 'limit') => {};
   const refresh = jest.fn(() => new Promise<'limit'>((resolve) => (finish = resolve)));
-  await open({ refresh });
+  const { redrawWith } = await open({ refresh });
   act(() => appEvents.emit(EXTRA_DEVICE_PAID_EVENT, { paymentId: '1' }));
   screen.getByText('Payment received. Adding a slot…');
   expect(refresh).toHaveBeenCalledWith({ afterPayment: true });
   await act(async () => finish('limit'));
   screen.getByText(/^Payment received, the slot will appear shortly/);
+  // The slot has come, and another device was quicker.
+  redrawWith(sessionWith({ refresh, limit: 6, used: 6 }));
+  expect(screen.queryByText(/^Payment received/)).toBeNull();
 });
 
 test('a sign-out that failed can be tried again', async () => {

@@ -51,9 +51,14 @@ function Block({ blocker }: { blocker: DeviceLimitBlocker }) {
   const purchase = useExtraDevicePurchase({
     enabled: true,
     initialOffer: blocker.extraDevice,
+    isOverfull: blocker.used > blocker.limit,
     source: 'device_limit',
     onPaid: () => void payment.onPaid(),
   });
+  const buy: typeof purchase.buy = (options) => {
+    payment.begin();
+    return purchase.buy(options);
+  };
 
   const installationId = useInstallationId();
   const isThis = (device: Device) => isThisDevice(device, installationId);
@@ -102,8 +107,8 @@ function Block({ blocker }: { blocker: DeviceLimitBlocker }) {
         {purchase.canBuy || purchase.loadingOffer || purchase.offerFailed ? (
           <View style={styles.purchase}>
             <ExtraDevicePurchaseAction
-              purchase={purchase}
-              disabled={!isOnline || isBusy || payment.notice === 'checking'}
+              purchase={{ ...purchase, buy }}
+              disabled={!isOnline || isBusy || payment.notice !== 'idle'}
             />
             {purchase.canBuy ? <CRText style={styles.centred}>{t('extraDevice.hint')}</CRText> : null}
           </View>

@@ -52,6 +52,7 @@ function DevicesOfAccount() {
   const { canInvite } = permissions;
   const extraDevice = useExtraDevicePurchase({
     enabled: canInvite && isOnline && (hasAccess || isAdding),
+    isOverfull: limit !== null && devices.length > limit,
     source: 'devices',
     onPaid() {
       setAdding(false);

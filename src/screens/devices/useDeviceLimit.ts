@@ -67,8 +67,13 @@ function useRemoval(blocker: DeviceLimitBlocker) {
 
 function usePaidSlot(blocker: DeviceLimitBlocker) {
   const [notice, setNotice] = useState<'idle' | 'checking' | 'pending'>('idle');
+  const [limitBefore, setLimitBefore] = useState(blocker.limit);
+  // A slot that has come may be taken by another device: nothing more will appear then.
+  const isThere = blocker.limit !== limitBefore;
   return {
-    notice,
+    notice: notice === 'pending' && isThere ? 'idle' : notice,
+    /** A purchase begins. */
+    begin: () => setLimitBefore(blocker.limit),
     async onPaid() {
       setNotice('checking');
       const status = await blocker.refresh({ afterPayment: true }).catch(() => 'limit' as const);

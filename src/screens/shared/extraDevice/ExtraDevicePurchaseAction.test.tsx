@@ -3,6 +3,7 @@ import { Text } from 'react-native';
 import { EXTRA_DEVICE_PAID_EVENT } from '@/commerce/subscriptionChange';
 import { enterAs, shopForTests } from '@/commerce/testPurchase';
 import { appEvents } from '@/core/events';
+import * as alerts from '@/platform/alerts';
 import { account, renderScreen } from '@/screens/testScreen';
 import { ExtraDevicePurchaseAction } from './ExtraDevicePurchaseAction';
 import { useExtraDevicePurchase } from './useExtraDevicePurchase';
@@ -10,8 +11,10 @@ import { useExtraDevicePurchase } from './useExtraDevicePurchase';
 const shop = shopForTests();
 const onPaid = jest.fn();
 
+let isOverfull = false;
+
 function Host() {
-  const purchase = useExtraDevicePurchase({ enabled: true, source: 'devices', onPaid });
+  const purchase = useExtraDevicePurchase({ enabled: true, isOverfull, source: 'devices', onPaid });
   return (
     <>
       <ExtraDevicePurchaseAction purchase={purchase} />
@@ -21,6 +24,7 @@ function Host() {
 }
 
 beforeEach(async () => {
+  isOverfull = false;
   onPaid.mockClear();
   shop.state.commerce.payments.clear();
   await enterAs('slots@corvath.example');
@@ -63,6 +67,38 @@ test('a lost answer is asked about with the next tap, and stays one payment', as
   await waitFor(() => expect(route()?.name).toBe('PaymentWebView'));
   expect(shop.payments()).toHaveLength(1);
 });
+
+test('a slot that was paid for late is told of when the screen comes to the front, and the press buys no other', async () => {
+  const tell = jest.spyOn(alerts, 'showAlert').mockImplementation(() => undefined);
+  const { route, goBack } = await open();
+  await press(/^Buy a slot/);
+  await press('Continue to payment');
+  await waitFor(() => expect(route()?.name).toBe('PaymentWebView'));
+  await shop.pay(shop.payments()[0]!.id);
+  const answer = shop.holdNextAnswer({ path: '/payments/yookassa/' });
+  goBack();
+  // The price is read anew.
+  await waitFor(() => expect(screen.getByLabelText(/^Buy a slot/)).toBeEnabled());
+  await press(/^Buy a slot/);
+  await press('Continue to payment');
+  await act(async () => answer());
+  await waitFor(() => expect(tell).toHaveBeenCalledTimes(1));
+  expect(tell.mock.calls[0]![0]).toMatch(/^Your previous payment went through/);
+  await waitFor(() => expect(screen.getByLabelText(/^Buy a slot/)).not.toBeBusy());
+  expect(route()?.name).toBe('Support');
+  expect(shop.payments()).toHaveLength(1);
+});
+
+test.each(['the screen', 'the service'])(
+  'where %s knows that several slots are missing, a single one is not sold',
+  async (who) => {
+    isOverfull = who === 'the screen';
+    shop.turn('slots-full');
+    if (!isOverfull) [...shop.state.accounts.values()].at(-1)!.plan.maxDevices -= 1;
+    await open();
+    await waitFor(() => expect(screen.queryByText(/slot/)).toBeNull());
+  },
+);
 
 test('the page of the provider does not open over the screen that the user went on to', async () => {
   const { route, leaveFor } = await open();

@@ -1,9 +1,11 @@
 import { apiService } from '@/api/apiService';
 import type { ExtraDeviceOffer } from '@/api/commerceRecords';
 import { createExtraDeviceCheckout } from '@/commerce/extraDeviceCheckout';
+import { settleOpenPayments, tellOfEarlierPayment } from '@/commerce/paymentStatus';
 import { EXTRA_DEVICE_PAID_EVENT } from '@/commerce/subscriptionChange';
-import { paymentErrorCode, type PaymentErrorCode } from '@/commerce/paymentErrors';
+import { paymentErrorCode, paymentErrorKey, type PaymentErrorCode } from '@/commerce/paymentErrors';
 import { appEvents } from '@/core/events';
+import { i18n } from '@/i18n/i18n';
 import { createStore } from '@/tools/store';
 
 interface PurchaseState {
@@ -18,7 +20,9 @@ interface PurchaseState {
 const OUTDATED: readonly PaymentErrorCode[] = ['EXTRA_PRICE_CHANGED', 'SAVED_METHOD_CHANGED'];
 
 export function canBuyExtraDevice(offer: ExtraDeviceOffer | null): offer is ExtraDeviceOffer {
-  return offer !== null && offer.available && (offer.priceNow ?? 0) > 0;
+  if (!offer?.available || !offer.priceNow) return false;
+  // Where several slots are missing, one more would let nobody in.
+  return offer.priceNow > 0 && (offer.used ?? 0) <= (offer.devicesTotal ?? Infinity);
 }
 
 /** The price of one more device slot, and its purchase, for one screen and one session. */
@@ -33,6 +37,7 @@ export function createExtraDevicePurchase() {
   const patch = (change: Partial<PurchaseState>) => state.set((current) => ({ ...current, ...change }));
   let isOpen = false;
   let latestLoad = 0;
+  let settling: Promise<boolean> | null = null;
 
   async function reloadOffer(): Promise<void> {
     const load = ++latestLoad;
@@ -46,9 +51,24 @@ export function createExtraDevicePurchase() {
     reloadOffer,
     clearError: () => patch({ errorCode: null }),
 
+    /** The screen has come to the front: a slot that was left open may have been paid meanwhile. */
+    settle(): void {
+      const current = settleOpenPayments().then((wasPaid) => {
+        if (wasPaid) tellOfEarlierPayment(i18n.t(paymentErrorKey('PREVIOUS_SUCCEEDED')));
+        if (settling === current) settling = null;
+        return wasPaid;
+      });
+      settling = current;
+    },
+
     /** The result is a payment that waits for the user on the provider's page. */
     async buy(offer: ExtraDeviceOffer, checkoutMode: 'hosted' | 'saved') {
       patch({ buying: true, errorCode: null });
+      // A payment that turns out to be paid has just been told of: this press was for the same slot.
+      if (settling && (await settling)) {
+        patch({ buying: false });
+        return null;
+      }
       const result = await createExtraDeviceCheckout({
         amountRub: offer.priceNow ?? undefined,
         checkoutMode,

@@ -5,6 +5,7 @@ import { EXTRA_DEVICE_PAID_EVENT } from '@/commerce/subscriptionChange';
 import { paymentErrorKey, type PaymentErrorCode } from '@/commerce/paymentErrors';
 import { appEvents } from '@/core/events';
 import { useTranslation } from '@/i18n/useTranslation';
+import { onReturn } from '@/platform/appState/onReturn';
 import { useStorePaymentPolicy } from '@/queries/useStorePaymentPolicy';
 import { useAuth } from '@/session/useAuth';
 import { useForSession } from '@/session/useForSession';
@@ -17,6 +18,8 @@ interface ExtraDevicePurchaseOptions {
   enabled: boolean;
   /** Shown until there is a newer one. */
   initialOffer?: ExtraDeviceOffer | null;
+  /** More devices are in use than there are slots: a single one is then not sold. */
+  isOverfull: boolean;
   /** Where it is bought, for analytics. */
   source: string;
   onPaid: () => void;
@@ -44,12 +47,12 @@ export interface ExtraDevicePurchaseState {
 
 /** One more device slot for the rest of the paid time; drawn by `ExtraDevicePurchaseAction`. */
 export function useExtraDevicePurchase(options: ExtraDevicePurchaseOptions): ExtraDevicePurchaseState {
-  const { enabled, initialOffer = null, source, onPaid } = options;
+  const { enabled, initialOffer = null, isOverfull, source, onPaid } = options;
   const { t } = useTranslation();
   const navigation = useNavigation();
   const { isAuthenticated, subscription } = useAuth();
   const { canUseYooKassa } = useStorePaymentPolicy();
-  const isOnSale = canUseYooKassa && !subscription?.appleSubscriptionActive;
+  const isOnSale = canUseYooKassa && !subscription?.appleSubscriptionActive && !isOverfull;
 
   const purchase = useForSession(createExtraDevicePurchase);
   const state = useStore(purchase.state);
@@ -60,6 +63,13 @@ export function useExtraDevicePurchase(options: ExtraDevicePurchaseOptions): Ext
     useCallback(() => {
       if (loads) void purchase.reloadOffer();
     }, [loads, purchase]),
+  );
+
+  useFocusEffect(
+    useCallback(() => {
+      purchase.settle();
+      return onReturn(purchase.settle);
+    }, [purchase]),
   );
 
   const paid = useEffectEvent(() => {
