@@ -105,6 +105,8 @@ export const ACCOUNT_KEYS = {
   supportDraft: '@corvath:support_draft',
   /** Sent to the support desk, and not known to have arrived. */
   supportSent: '@corvath:support_sent',
+  /** A camera or gallery is open for a message to the support desk. */
+  supportPicking: '@corvath:support_picking',
   pushEventQueue: '@corvath:event_queue_v1',
   /** The last message that came while nobody saw the application. */
   pendingPushPayload: '@corvath:pending_push_payload',

@@ -1,5 +1,6 @@
 import { getDocumentAsync } from 'expo-document-picker';
 import {
+  getPendingResultAsync,
   launchCameraAsync,
   launchImageLibraryAsync,
   requestCameraPermissionsAsync,
@@ -17,8 +18,19 @@ export const pickers: Pickers = {
       return answerOf(await launchImageLibraryAsync({ mediaTypes: ['images', 'videos'], quality: QUALITY }));
     }
     const { granted } = await requestCameraPermissionsAsync();
-    if (!granted) return { status: 'failed', code: 'permission', message: 'The camera is not allowed' };
-    return answerOf(await launchCameraAsync({ mediaTypes: ['images'], quality: QUALITY }));
+    if (!granted) return REFUSED;
+    try {
+      return answerOf(await launchCameraAsync({ mediaTypes: ['images'], quality: QUALITY }));
+    } catch (error) {
+      // Up to Android 9 it asks for the storage too.
+      if ((error as { code?: unknown }).code === 'ERR_USER_REJECTED_PERMISSIONS') return REFUSED;
+      throw error;
+    }
+  },
+  async interrupted() {
+    const pending = await getPendingResultAsync();
+    const answer = pending && 'assets' in pending ? answerOf(pending) : null;
+    return answer?.status === 'picked' ? answer.file : null;
   },
 };
 
@@ -42,4 +54,5 @@ function answerOf({ canceled, assets }: ImagePickerResult): PickAnswer {
   };
 }
 
+const REFUSED: PickAnswer = { status: 'failed', code: 'permission', message: 'The camera is not allowed' };
 const NOTHING: PickAnswer = { status: 'failed', code: 'no_file', message: 'The picker gave no file' };

@@ -23,4 +23,5 @@ export const pickers: Pickers = {
       input.click();
     });
   },
+  interrupted: async () => null,
 };

@@ -19,4 +19,6 @@ export type PickSource = 'camera' | 'gallery' | 'files';
 export interface Pickers {
   /** One photo, one photo or video, or one file of any kind. Fails when the picker can't be opened. */
   pick(source: PickSource): Promise<PickAnswer>;
+  /** What was picked while the system had ended the application behind the picker. Handed out once. */
+  interrupted(): Promise<PickedFile | null>;
 }

@@ -3,6 +3,7 @@ import { apiService } from '@/api/apiService';
 import type { SupportTicket } from '@/api/endpoints/support';
 import { pickers } from '@/platform/pickers';
 import type { PickAnswer } from '@/platform/pickers/types';
+import { simulated } from '@/platform/testing';
 import { account, renderScreen } from '../testScreen';
 import { SupportChatScreen } from './SupportChatScreen';
 
@@ -69,4 +70,16 @@ test.each<[string, PickAnswer, RegExp, string | null]>([
   expect(screen.queryByText('log.txt')).toBeNull();
   if (text) screen.getByText(text);
   else expect(screen.queryByRole('alert')).toBeNull();
+});
+
+test('a photo that outlived the application waits in the chat of the account that took it', async () => {
+  const photo = { uri: 'file:///photo.jpg', fileName: 'photo.jpg' };
+  jest.spyOn(pickers, 'interrupted').mockResolvedValue(photo);
+  await renderScreen('SupportChat', SupportChatScreen, account(), { forceNew: true });
+  await act(async () => undefined);
+  expect(screen.queryByText('photo.jpg')).toBeNull();
+
+  simulated.keyValue.entries.set('@corvath:support_picking', 'camera');
+  await renderScreen('SupportChat', SupportChatScreen, account(), { forceNew: true });
+  await screen.findByText('photo.jpg');
 });

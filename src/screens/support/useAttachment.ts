@@ -1,7 +1,8 @@
-import { useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { useTranslation } from '@/i18n/useTranslation';
 import { pickers } from '@/platform/pickers';
-import type { PickedFile, PickSource } from '@/platform/pickers/types';
+import type { PickAnswer, PickedFile, PickSource } from '@/platform/pickers/types';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { useStore } from '@/tools/store';
 import { triggerHaptic } from '@/ui/haptics';
@@ -30,6 +31,18 @@ export function useAttachment(conversation: Conversation) {
     triggerHaptic('error');
   };
 
+  const accept = (file: PickedFile) => {
+    if (isSupportAttachmentTooLarge(file)) conversation.showError('supportChat.fileTooLarge');
+    else replace(file);
+  };
+  const acceptLate = useEffectEvent(accept);
+  useEffect(() => {
+    const isSameSession = storage.sameSession();
+    void interruptedPick().then((file) => {
+      if (file && isSameSession() && !outbox.get().file) acceptLate(file);
+    });
+  }, []);
+
   const pick = async (source: PickSource) => {
     const report = (code: string, message: string) =>
       analyticsService.trackNow(
@@ -39,13 +52,9 @@ export function useAttachment(conversation: Conversation) {
       );
     conversation.showError(null);
     try {
-      const answer = await pickers.pick(source);
+      const answer = await pickForAccount(source);
       if (answer.status === 'cancelled') return;
-      if (answer.status === 'picked') {
-        if (isSupportAttachmentTooLarge(answer.file)) conversation.showError('supportChat.fileTooLarge');
-        else replace(answer.file);
-        return;
-      }
+      if (answer.status === 'picked') return accept(answer.file);
       report(answer.code, answer.message);
       const isClosed = answer.code === 'permission' && source !== 'files';
       fail(isClosed ? `supportChat.${source}Permission` : 'supportChat.attachError');
@@ -87,6 +96,28 @@ export function useAttachment(conversation: Conversation) {
       isPicking.current = false;
     },
   };
+}
+
+/** The system may end the application behind a picker. An entry of the account then tells whose file comes back. */
+async function pickForAccount(source: PickSource): Promise<PickAnswer> {
+  await storage.setString(APP_STORAGE_KEYS.supportPicking, source).catch(() => undefined);
+  try {
+    return await pickers.pick(source);
+  } finally {
+    storage.remove(APP_STORAGE_KEYS.supportPicking).catch(() => undefined);
+  }
+}
+
+async function interruptedPick(): Promise<PickedFile | null> {
+  try {
+    const file = await pickers.interrupted();
+    const isOwn = (await storage.getString(APP_STORAGE_KEYS.supportPicking)) !== null;
+    await storage.remove(APP_STORAGE_KEYS.supportPicking);
+    return isOwn ? file : null;
+  } catch {
+    // Whose it is can't be told: it is picked anew.
+    return null;
+  }
 }
 
 export type Attachment = ReturnType<typeof useAttachment>;
