@@ -1,4 +1,5 @@
 import { render, renderHook } from '@testing-library/react-native';
+import { StyleSheet } from 'react-native';
 import { Text } from '@/platform/text';
 import { flagGradientForCode, FLAG_GRADIENTS } from './flagGradients';
 import { setWindow } from './testing';
@@ -38,14 +39,26 @@ test('large text begins at 1.6', () => {
 
 test('texts grow to twice their size at most, unless they say otherwise', () => {
   installTextScalingLimits();
+  setWindow({ fontScale: 3 });
+  const style = { fontSize: 20, lineHeight: 30, letterSpacing: 1 };
   const { getByText } = render(
     <>
-      <Text>general</Text>
-      <Text maxFontSizeMultiplier={undefined}>handed on</Text>
-      <Text maxFontSizeMultiplier={1.3}>tight</Text>
+      <Text style={style}>general</Text>
+      <Text>of no size</Text>
+      <Text style={style} maxFontSizeMultiplier={1.5}>
+        tight
+      </Text>
+      <Text allowFontScaling={false} style={style}>
+        fixed
+      </Text>
     </>,
   );
-  expect(getByText('general').props.maxFontSizeMultiplier).toBe(2);
-  expect(getByText('handed on').props.maxFontSizeMultiplier).toBe(2);
-  expect(getByText('tight').props.maxFontSizeMultiplier).toBe(1.3);
+  const measures = (text: string) => {
+    const { fontSize, lineHeight, letterSpacing } = StyleSheet.flatten(getByText(text).props.style);
+    return [getByText(text).props.allowFontScaling, fontSize, lineHeight, letterSpacing];
+  };
+  expect(measures('general')).toEqual([false, 40, 60, 2]);
+  expect(measures('of no size')).toEqual([false, 28, undefined, undefined]);
+  expect(measures('tight')).toEqual([false, 30, 45, 1.5]);
+  expect(measures('fixed')).toEqual([false, 20, 30, 1]);
 });

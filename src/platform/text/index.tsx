@@ -1,23 +1,45 @@
 import { use, type ComponentProps, type Ref } from 'react';
-import { Text as SystemText, TextInput as SystemTextInput, unstable_TextAncestorContext } from 'react-native';
-import { useStore } from '@/tools/store';
-import { defaultFontScaleCap } from './scaling';
+import {
+  Dimensions,
+  Text as SystemText,
+  TextInput as SystemTextInput,
+  unstable_TextAncestorContext,
+} from 'react-native';
+import { createStore, useStore } from '@/tools/store';
+import { defaultFontScaleCap, scaledMeasures } from './scaling';
 
 type TextProps = ComponentProps<typeof SystemText>;
 export type TextInputProps = ComponentProps<typeof SystemTextInput> & { ref?: Ref<SystemTextInput> };
 export type TextInputRef = SystemTextInput;
 
-/** React's own default properties no longer reach function components, so the cap is set here. */
-export function Text({ maxFontSizeMultiplier, ...props }: TextProps) {
-  const cap = useStore(defaultFontScaleCap);
-  // A text within another one keeps the outer one's cap.
-  const nested = use(unstable_TextAncestorContext);
-  return (
-    <SystemText {...props} maxFontSizeMultiplier={maxFontSizeMultiplier ?? (nested ? undefined : cap)} />
-  );
+export function Text(props: TextProps) {
+  // A text within another one has its size, unless it says otherwise.
+  const isNested = use(unstable_TextAncestorContext);
+  return <SystemText {...useFontScale(props, isNested ? undefined : SYSTEM_SIZE)} />;
 }
 
-export function TextInput({ maxFontSizeMultiplier, ...props }: TextInputProps) {
-  const cap = useStore(defaultFontScaleCap);
-  return <SystemTextInput {...props} maxFontSizeMultiplier={maxFontSizeMultiplier ?? cap} />;
+export function TextInput(props: TextInputProps) {
+  return <SystemTextInput {...useFontScale(props, SYSTEM_SIZE)} />;
 }
+
+/** What a text is drawn in that names no size. */
+const SYSTEM_SIZE = { fontSize: 14 };
+
+/**
+ * Texts are enlarged here: the system caps only the letters, not the height of their lines, and from Android 14 on
+ * enlarges large letters less than small ones.
+ */
+function useFontScale<P extends Pick<TextProps, 'style' | 'maxFontSizeMultiplier' | 'allowFontScaling'>>(
+  { maxFontSizeMultiplier, ...props }: P,
+  ownSize: typeof SYSTEM_SIZE | undefined,
+) {
+  const general = useStore(defaultFontScaleCap);
+  const chosen = useStore(fontScale);
+  if (chosen <= 1 || props.allowFontScaling === false) return props;
+  const scale = Math.min(chosen, maxFontSizeMultiplier || general || Infinity);
+  const style = [props.style, scaledMeasures([ownSize, props.style], scale)];
+  return { ...props, allowFontScaling: false, style };
+}
+
+const fontScale = createStore(Dimensions.get('window').fontScale);
+Dimensions.addEventListener('change', ({ window }) => fontScale.set(window.fontScale));

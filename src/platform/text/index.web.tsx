@@ -4,7 +4,7 @@ import { useStore } from '@/tools/store';
 import { fontStack } from '../fonts/index.web';
 import { layoutDirection } from '../layoutDirection';
 import { world } from '../simulated/world';
-import { defaultFontScaleCap } from './scaling';
+import { defaultFontScaleCap, scaledMeasures } from './scaling';
 
 type TextProps = ComponentProps<typeof SystemText>;
 export type TextInputProps = ComponentProps<typeof SystemTextInput> & { ref?: Ref<SystemTextInput> };
@@ -61,20 +61,10 @@ function useTextScale(cap: number | null | undefined): number {
 }
 
 function browserStyle(style: TextProps['style'], scale: number): TextStyle {
-  const {
-    fontFamily,
-    fontSize,
-    lineHeight,
-    letterSpacing,
-    includeFontPadding: _,
-    ...rest
-  } = StyleSheet.flatten(style) ?? {};
-  const result: TextStyle = rest;
+  const { fontFamily, includeFontPadding: _, ...rest } = StyleSheet.flatten(style) ?? {};
+  const result: TextStyle = { ...rest, ...scaledMeasures(rest, scale) };
   // Without a size of its own a text takes the outer text's size and face.
-  if (fontSize !== undefined || fontFamily !== undefined) result.fontFamily = fontStack(fontFamily);
-  if (fontSize !== undefined) result.fontSize = fontSize * scale;
-  if (lineHeight !== undefined) result.lineHeight = lineHeight * scale;
-  if (letterSpacing !== undefined) result.letterSpacing = letterSpacing * scale;
+  if (rest.fontSize !== undefined || fontFamily !== undefined) result.fontFamily = fontStack(fontFamily);
   // A phone aligns every text by the layout, a browser by the text's own script.
   if (layoutDirection.isRTL()) result.textAlign ??= 'right';
   return result;
