@@ -10,6 +10,7 @@ test('the activity that Expo generates asks for the component that the applicati
   const activity = adaptActivity(generated);
   expect(activity).toContain(`getMainComponentName(): String = "${ROOT_COMPONENT_NAME}"`);
   expect(activity).toContain('FLAG_ACTIVITY_LAUNCHED_FROM_HISTORY');
+  expect(activity).toContain('isAppearanceLightNavigationBars');
   expect(activity).toContain('startsWith("zavoruzazu://disconnect")');
   expect(() => adaptActivity('class MainActivity')).toThrow('getMainComponentName');
 });

@@ -40,11 +40,21 @@ ${START}    val isFromHistory = (intent.flags and android.content.Intent.FLAG_AC
     }
 `;
 
+/** The strip behind the navigation buttons would keep the shade that the phone had when the activity was made. */
+const THEME = `  override fun onConfigurationChanged(newConfig: android.content.res.Configuration) {
+    super.onConfigurationChanged(newConfig)
+    val night = resources.configuration.uiMode and android.content.res.Configuration.UI_MODE_NIGHT_MASK
+    androidx.core.view.WindowCompat.getInsetsController(window, window.decorView).isAppearanceLightNavigationBars =
+      night != android.content.res.Configuration.UI_MODE_NIGHT_YES
+  }
+
+`;
+
 export function adaptActivity(source: string): string {
   for (const place of [COMPONENT, START]) {
     if (!source.includes(place)) throw new Error(`The generated activity has no “${place.trim()}”.`);
   }
   return source
     .replace(COMPONENT, COMPONENT.replace('"main"', `"${ROOT_COMPONENT_NAME}"`))
-    .replace(START, LINKS);
+    .replace(START, THEME + LINKS);
 }

@@ -49,7 +49,14 @@ BackHandler.addEventListener = ((_type: string, handler: () => boolean) => {
   };
 }) as typeof BackHandler.addEventListener;
 
-Appearance.getColorScheme = () => world.appearance.get().colorScheme ?? 'light';
+Appearance.getColorScheme = () => {
+  const { ownScheme, colorScheme } = world.appearance.get();
+  return ownScheme ?? colorScheme ?? 'light';
+};
+Appearance.setColorScheme = (scheme) => {
+  const ownScheme = scheme === 'unspecified' ? null : scheme;
+  world.appearance.set((settings) => ({ ...settings, ownScheme }));
+};
 Appearance.addChangeListener = ((listener: (event: { colorScheme: string }) => void) => ({
   remove: world.appearance.subscribe(() => listener({ colorScheme: Appearance.getColorScheme() as string })),
 })) as unknown as typeof Appearance.addChangeListener;

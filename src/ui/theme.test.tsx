@@ -1,4 +1,5 @@
 import { act, render, renderHook, waitFor } from '@testing-library/react-native';
+import { appearance } from '@/platform/appearance';
 import { simulated } from '@/platform/testing';
 import { DarkTheme, LightTheme, ThemeProvider, useTheme } from './theme';
 
@@ -39,6 +40,8 @@ test('an explicit choice stays when the system changes, "system" follows it', as
   setSystem('light');
   setSystem('dark');
   expect(theme().isDark).toBe(false);
+  // Alerts are drawn by the system.
+  expect(appearance.colorScheme()).toBe('light');
 
   act(() => theme().setThemePreference('system'));
   expect(theme().isDark).toBe(true);

@@ -50,6 +50,7 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
 
   const apply = useCallback((preference: ThemePreference) => {
     current.current = preference;
+    appearance.setColorScheme(preference === 'system' && !deviceInfo.isTV ? null : resolve(preference));
     setPreference(preference);
     setType(resolve(preference));
   }, []);

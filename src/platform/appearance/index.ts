@@ -3,6 +3,7 @@ import type { Appearance, ColorScheme, WindowMetrics } from './types';
 
 export const appearance: Appearance = {
   colorScheme: () => known(System.getColorScheme()),
+  setColorScheme: (scheme) => System.setColorScheme(scheme ?? 'unspecified'),
   subscribeColorScheme(listener) {
     const subscription = System.addChangeListener(({ colorScheme }) => listener(known(colorScheme)));
     return () => subscription.remove();

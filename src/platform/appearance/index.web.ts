@@ -8,12 +8,15 @@ import type { Appearance, ColorScheme, WindowMetrics } from './types';
 const dark = window.matchMedia('(prefers-color-scheme: dark)');
 const still = window.matchMedia('(prefers-reduced-motion: reduce)');
 
-const colorScheme = (): ColorScheme =>
-  world.appearance.get().colorScheme ?? (deviceInfo.isTV || dark.matches ? 'dark' : 'light');
+function colorScheme(): ColorScheme {
+  const { ownScheme, colorScheme } = world.appearance.get();
+  return ownScheme ?? colorScheme ?? (deviceInfo.isTV || dark.matches ? 'dark' : 'light');
+}
 const reduceMotion = () => world.appearance.get().reduceMotion || still.matches;
 
 export const appearance: Appearance = {
   colorScheme,
+  setColorScheme: (ownScheme) => world.appearance.set((settings) => ({ ...settings, ownScheme })),
   subscribeColorScheme: (listener) => follow(dark, () => listener(colorScheme())),
   reduceMotion: async () => reduceMotion(),
   subscribeReduceMotion: (listener) => follow(still, () => listener(reduceMotion())),

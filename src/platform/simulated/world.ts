@@ -12,6 +12,14 @@ const WIFI: NetworkState = {
   cellularGeneration: null,
 };
 
+const USUAL_APPEARANCE = {
+  colorScheme: null as 'light' | 'dark' | null,
+  /** What the application has set in its place. */
+  ownScheme: null as 'light' | 'dark' | null,
+  reduceMotion: false,
+  fontScale: 1,
+};
+
 /** The surroundings of a simulated device: its network, its user's hand, the links that reach it. */
 export const world = {
   network: createStore<NetworkState>(WIFI),
@@ -23,11 +31,7 @@ export const world = {
   foreignApps: true,
   /** The newest handler is asked first; the first that answers true keeps the key. */
   backHandlers: [] as (() => boolean)[],
-  appearance: createStore({
-    colorScheme: null as 'light' | 'dark' | null,
-    reduceMotion: false,
-    fontScale: 1,
-  }),
+  appearance: createStore(USUAL_APPEARANCE),
   /** Of the keyboard on the screen; 0 while it is away. */
   keyboardHeight: createStore(0),
   nativeEvents: createEmitter<{ name: string; payload: unknown }>(),
@@ -64,7 +68,7 @@ export function resetWorld(): void {
   world.openedLinks.length = 0;
   world.foreignApps = true;
   world.backHandlers.length = 0;
-  world.appearance.set({ colorScheme: null, reduceMotion: false, fontScale: 1 });
+  world.appearance.set(USUAL_APPEARANCE);
   world.keyboardHeight.set(0);
   world.announced.length = 0;
   world.copied = null;
