@@ -1,4 +1,4 @@
-import type { ReactElement, ReactNode } from 'react';
+import { cloneElement, type ReactElement, type ReactNode } from 'react';
 import { ScrollView, StyleSheet, View, type RefreshControlProps } from 'react-native';
 import { KeyboardRoom } from '@/platform/keyboard';
 import { useSafeAreaInsets } from '@/platform/safeArea';
@@ -39,7 +39,8 @@ export function CRTabScreen(props: CRTabScreenProps) {
         <ScrollView
           showsVerticalScrollIndicator={false}
           keyboardShouldPersistTaps="handled"
-          refreshControl={refreshControl}
+          // The page begins behind the status bar, its wheel below.
+          refreshControl={refreshControl && cloneElement(refreshControl, { progressViewOffset: top })}
           contentContainerStyle={[
             styles.column,
             { paddingTop: top + CR_PAGE_TOP_OFFSET, paddingBottom: bottom + 110 },
