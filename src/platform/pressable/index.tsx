@@ -17,15 +17,19 @@ export function Pressable(props: PressableProps) {
     ...others
   } = props;
   const [isFocused, setFocused] = useState(false);
-  const isCalledDisabled = useStore(mayCallDisabled) && unavailable;
+  const mayBeCalledDisabled = useStore(mayCallDisabled);
   return (
     <SystemPressable
       {...others}
-      {...(isCalledDisabled && { 'aria-disabled': true })}
+      // The system keeps what it was told last, so "available" has to be said too.
+      {...(unavailable !== undefined && { 'aria-disabled': unavailable && mayBeCalledDisabled })}
+      // A faded control would else show its ground through its words.
+      needsOffscreenAlphaCompositing
       onPress={unavailable ? ignore : onPress}
       hasTVPreferredFocus={deviceInfo.isTV && preferredFocus}
       onFocus={(event) => {
-        setFocused(true);
+        // A field inside reports its focus here too.
+        if (event.target === event.currentTarget) setFocused(true);
         onFocus?.(event);
       }}
       onBlur={(event) => {

@@ -10,8 +10,10 @@ test('what has the focus shows it; on a TV the preferred control gets it first',
   const drawn = <Pressable testID="button" preferredFocus onFocus={onFocus} style={{ padding: 4 }} />;
   const { rerender } = render(drawn);
   expect([button().props.hasTVPreferredFocus, ring()]).toEqual([false, undefined]);
-  fireEvent(button(), 'focus');
-  expect([ring(), onFocus.mock.calls.length]).toEqual([2, 1]);
+  fireEvent(button(), 'focus', { target: 'field inside', currentTarget: 'button' });
+  expect(ring()).toBeUndefined();
+  fireEvent(button(), 'focus', { target: 'button', currentTarget: 'button' });
+  expect([ring(), onFocus.mock.calls.length]).toEqual([2, 2]);
   fireEvent(button(), 'blur');
   expect(ring()).toBeUndefined();
 
@@ -21,10 +23,13 @@ test('what has the focus shows it; on a TV the preferred control gets it first',
   tv.restore();
 });
 
-test('an unavailable control ignores presses and says so', () => {
+test('an unavailable control ignores presses and says so, also when it is available again', () => {
   const onPress = jest.fn();
-  render(<Pressable testID="button" unavailable onPress={onPress} />);
+  const { rerender } = render(<Pressable testID="button" unavailable onPress={onPress} />);
+  const isCalledDisabled = () => screen.getByTestId('button').props.accessibilityState.disabled;
   fireEvent.press(screen.getByTestId('button'));
   expect(onPress).not.toHaveBeenCalled();
-  expect(screen.getByTestId('button')).toBeDisabled();
+  expect(isCalledDisabled()).toBe(true);
+  rerender(<Pressable testID="button" unavailable={false} onPress={onPress} />);
+  expect(isCalledDisabled()).toBe(false);
 });

@@ -31,7 +31,8 @@ export function TvKeypad({ digits, onChange, unavailable }: TvKeypadProps) {
   return (
     <LeftToRight role="group" aria-label={t('invite.eyebrow')} style={styles.pad}>
       <View
-        accessible
+        // Not for the remote control, which has nothing to press here.
+        screenReaderFocusable
         aria-live="polite"
         aria-label={t('tv.digitsEntered', { count: digits.length })}
         style={styles.row}
