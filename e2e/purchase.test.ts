@@ -150,6 +150,8 @@ test('the next account on the phone is never shown, charged or credited the paym
   await press(page, 'Back');
   await press(page, 'Back');
   await press(page, 'Sign in');
+  await shows(page, /^What you have paid for here stays with this guest account/);
+  await press(page, 'Continue');
   await confirmEmail(stage, page, 'ann@example.org');
   await shows(page, 'Hi, Ann');
 

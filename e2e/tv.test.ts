@@ -41,6 +41,7 @@ const hasFocus = (tv: Page, control: string) =>
 async function ownersPhone(email: string, plan = 'plan-paid'): Promise<Page> {
   const phone = await readyPhone(stage);
   await openLink(phone, await linkByEmail(stage, email));
+  await phone.getByRole('alertdialog').getByRole('button', { name: 'Sign in' }).click();
   await shows(phone, new RegExp(email.split('@')[0]!, 'i')); // the greeting
   turnSwitch(stage.backend.state, plan);
   return phone;

@@ -1,13 +1,10 @@
 import { SessionChanged } from '@/session/accountChange';
 import { enterSession } from '@/session/enterSession';
 import { apiService } from '@/api/apiService';
-import { getPendingPurchase } from '@/commerce/hostedCheckout';
 import { URL_SCHEME } from '@/core/constants';
 import { appEvents } from '@/core/events';
-import { loadOfflineSession } from '@/core/offlineSession';
 import { fetchIsOnline } from '@/core/reachability';
 import { isSignInRequested } from '@/core/signInRequest';
-import { isUnboundGuest, paidUntil } from '@/core/subscription';
 import { i18n } from '@/i18n/i18n';
 import { showAlert } from '@/platform/alerts';
 import { isTransportFailure } from '@/session/signInErrors';
@@ -147,19 +144,12 @@ export function handleDeepLink(link: string, session: LinkSession): void {
 }
 
 /**
- * Any web page can hold such a link: it mustn't exchange somebody's account for another one unasked, nor what a
- * guest has paid for.
+ * Any web page can hold such a link: it mustn't exchange somebody's account for another one unasked. Not even that of
+ * a guest who has paid nothing: what they pay for next would be a stranger's.
  */
 async function askBeforeReplacing(enter: () => void): Promise<void> {
-  const [token, account, openPayment] = await Promise.all([
-    storage.getAuthToken().catch(() => 'unreadable'),
-    loadOfflineSession(),
-    // It may have been paid a moment ago.
-    getPendingPurchase().catch(() => 'unreadable'),
-  ]);
-  const isFreeGuest = account?.user && isUnboundGuest(account.user) && !paidUntil(account.subscription);
-  const hasNothingToLose = !token || (isFreeGuest && !openPayment);
-  if (hasNothingToLose || (await isSignInRequested())) return enter();
+  const token = await storage.getAuthToken().catch(() => 'unreadable');
+  if (!token || (await isSignInRequested())) return enter();
   showAlert(i18n.t('auth.otherAccountTitle'), i18n.t('auth.otherAccountMessage'), [
     { text: i18n.t('common.cancel'), style: 'cancel' },
     { text: i18n.t('auth.signIn'), onPress: enter },

@@ -48,8 +48,10 @@ test.each<[string, Record<string, unknown>, object | undefined]>([
   ['Login', {}, { name: 'AccountAccess', params: { intent: 'login' } }],
   ['home', {}, undefined],
   ['constructor', {}, undefined],
-])('the target %s with %j', (target, data, expected) => {
+])('the target %s with %j', async (target, data, expected) => {
   navigateToScreen(target, data);
+  // Who may leave an account behind is looked up first.
+  await jest.advanceTimersByTimeAsync(0);
   if (expected) expect(payload()).toMatchObject(expected);
   else expect(dispatch).not.toHaveBeenCalled();
 });

@@ -1,5 +1,6 @@
 import { CommonActions, createNavigationContainerRef } from '@react-navigation/native';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { leaveGuestAccount } from './leaveGuestAccount';
 import type { RouteName, RouteParams, TabName, TabParams } from './routes';
 
 /** The navigator, for code that is no screen. On a TV set it never becomes ready. */
@@ -64,9 +65,13 @@ const TARGETS: Readonly<Record<string, (data: NavigationData) => void>> = {
   About: () => navigateRoot('About'),
   Routing: () => navigateRoot('Routing'),
   SaveAccess: () => navigateRoot('SaveAccess'),
-  Login: () => navigateRoot('AccountAccess', { intent: 'login' }),
-  Register: () => navigateRoot('Register'),
+  Login: () => void leaveGuestAccount(() => navigateRoot('AccountAccess', { intent: 'login' }), saveAccount),
+  Register: () => void leaveGuestAccount(() => navigateRoot('Register'), saveAccount),
 };
+
+function saveAccount(): void {
+  navigateRoot('AccountAccess', { intent: 'save' });
+}
 
 /** Opens the screen that a message names, with what the message carries for it. Unknown names do nothing. */
 export function navigateToScreen(target: string, data: NavigationData): void {

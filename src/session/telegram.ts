@@ -45,7 +45,7 @@ export function telegram(session: Session): Telegram {
     return pollTelegramLoginStatus(token);
   }
 
-  async function link(): Promise<boolean> {
+  async function link(onTaken?: () => void): Promise<boolean> {
     const answer = await api.createTelegramLink();
     if (!answer.success) {
       return fail({ stage: 'link_create', reason: answer.error }, 'TELEGRAM_LINK_CREATE_FAILED');
@@ -58,7 +58,7 @@ export function telegram(session: Session): Telegram {
     if (!token || !url) return false;
     if (!(await links.canOpenURL(url))) return fail({ stage: 'open_url' }, 'TELEGRAM_OPEN_FAILED');
     await links.openURL(url);
-    return pollTelegramLinkStatus(token);
+    return pollTelegramLinkStatus(token, onTaken);
   }
 
   function pollTelegramLoginStatus(linkToken: string): Promise<boolean> {
@@ -84,7 +84,7 @@ export function telegram(session: Session): Telegram {
     });
   }
 
-  function pollTelegramLinkStatus(token: string): Promise<boolean> {
+  function pollTelegramLinkStatus(token: string, onTaken?: () => void): Promise<boolean> {
     const isSameSession = storage.sameSession();
     return pollUntilAnswered({
       isCurrent: isSameSession,
@@ -94,6 +94,7 @@ export function telegram(session: Session): Telegram {
         if (!isCurrent()) return false;
         if (!answer.success) return null;
         const { status, accessToken, refreshToken } = answer.data;
+        if (status === 'conflict') onTaken?.();
         if (status === 'expired' || status === 'conflict') {
           const errorCode = status === 'expired' ? 'TELEGRAM_LINK_EXPIRED' : 'TELEGRAM_ALREADY_LINKED';
           return fail({ stage: 'link_status', reason: status }, errorCode);
@@ -116,14 +117,14 @@ export function telegram(session: Session): Telegram {
   }
 
   return {
-    async startTelegramLinking(mode = 'login') {
+    async startTelegramLinking(mode = 'login', onTaken) {
       analytics.trackNow('auth_started', { method: 'telegram' });
       try {
         await Promise.all([
           writeFlag(APP_STORAGE_KEYS.identityPending, true),
           storage.setString(APP_STORAGE_KEYS.telegramAuthMode, mode),
         ]);
-        return await (mode === 'link' ? link() : logIn());
+        return await (mode === 'link' ? link(onTaken) : logIn());
       } catch (error) {
         return fail({ stage: 'start', reason: messageOf(error) }, 'TELEGRAM_AUTH_THROW', 'error');
       }

@@ -71,7 +71,8 @@ export interface SessionActions {
   startGuestTrial(): Promise<boolean>;
   /** Exchanges the token of a deep link for a session. Rejects when this device can't enter it. */
   linkTelegramAccount(token: string | null | undefined): Promise<boolean>;
-  startTelegramLinking(mode?: TelegramMode): Promise<boolean>;
+  /** `onTaken`: the Telegram account that the user wants to link belongs to another account already. */
+  startTelegramLinking(mode?: TelegramMode, onTaken?: () => void): Promise<boolean>;
   updateUser(next: User | null | ((current: User | null) => User | null)): void;
   /**
    * Wipes what the previous session left and enters the new one. Rejects when that fails; without an

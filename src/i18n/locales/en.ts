@@ -279,6 +279,10 @@ export const enStrings = {
     otherAccountTitle: 'Sign in to another account?',
     otherAccountMessage:
       'A link wants to sign this device in to another account. Continue only if you asked for it yourself.',
+    paidGuestMessage:
+      'What you have paid for here stays with this guest account. Save the account first so that you can come back to it.',
+    telegramTakenTitle: 'This Telegram is linked to another account',
+    telegramTaken: 'To use that account on this device, sign in to it.',
     emailConflict:
       'This email is used by several accounts. Contact support and we will help you sign in to the right one.',
     emailConflictTitle: 'Support will help with this email',

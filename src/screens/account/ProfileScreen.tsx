@@ -2,6 +2,7 @@ import { useNavigation } from '@react-navigation/native';
 import { useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
+import { leaveGuestAccount } from '@/navigation/leaveGuestAccount';
 import { copyText } from '@/platform/clipboard';
 import { LogoutButton } from '@/screens/shared/LogoutButton';
 import { AccountLogoutDialog } from '@/screens/shared/LogoutConfirmation';
@@ -39,6 +40,7 @@ export function ProfileScreen() {
   const closeDialog = () => setDialog(null);
   const showPaymentMethod = () => setDialog('paymentMethod');
   const saveAccount = () => navigation.navigate('AccountAccess', { intent: 'save' });
+  const openSignIn = () => navigation.navigate('AccountAccess', { intent: 'login' });
   const copyAccountId = async () => {
     await copyText(String(account.id));
     triggerHaptic('selection');
@@ -54,10 +56,7 @@ export function ProfileScreen() {
       overlay={
         <>
           {dialog === 'logout' ? (
-            <AccountLogoutDialog
-              onClose={closeDialog}
-              onSaveAccount={isGuestView ? saveAccount : undefined}
-            />
+            <AccountLogoutDialog onClose={closeDialog} onSaveAccount={saveAccount} />
           ) : null}
           {isOwner && dialog === 'identities' ? (
             <AccountIdentitiesDialog key={account.id} onClose={closeDialog} />
@@ -94,7 +93,7 @@ export function ProfileScreen() {
             size="md"
             kind="ghost"
             title={t('auth.signIn')}
-            onPress={() => navigation.navigate('AccountAccess', { intent: 'login' })}
+            onPress={() => void leaveGuestAccount(openSignIn, saveAccount)}
           />
         </CRCard>
       ) : null}

@@ -234,8 +234,9 @@ describe('an account without an address', () => {
     await typeInto(FIELD, ' Ann@Example.org ');
     await pay('399');
     await screen.findByText(/linked to another account/);
-    fireEvent.press(screen.getByRole('link', { name: 'Sign in' }));
-    expect(route()).toMatchObject({ name: 'CheckoutEmailSignIn', params: { email: 'ann@example.org' } });
+    await act(async () => fireEvent.press(screen.getByRole('link', { name: 'Sign in' })));
+    await waitFor(() => expect(route()?.name).toBe('CheckoutEmailSignIn'));
+    expect(route()?.params).toEqual({ email: 'ann@example.org' });
     expect(shop.payments()).toHaveLength(0);
     await back();
     await pay('399');

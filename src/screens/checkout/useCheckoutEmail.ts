@@ -2,6 +2,7 @@ import { useNavigation } from '@react-navigation/native';
 import { useRef, useState } from 'react';
 import { apiService } from '@/api/apiService';
 import { storage } from '@/core/storage';
+import { leaveGuestAccount } from '@/navigation/leaveGuestAccount';
 import { useTranslation } from '@/i18n/useTranslation';
 import { givenEmail } from '@/screens/shared/keptTexts';
 import { normalizeEmail } from '@/screens/signIn/emailAddress';
@@ -61,7 +62,11 @@ export function useCheckoutEmail(): CheckoutEmailBinding {
     error: errorKey && t(errorKey),
     conflict: errorKey === CONFLICT,
     save,
-    signIn: () => navigation.navigate('CheckoutEmailSignIn', { email: normalizeEmail(email) }),
+    signIn: () =>
+      void leaveGuestAccount(
+        () => navigation.navigate('CheckoutEmailSignIn', { email: normalizeEmail(email) }),
+        () => navigation.navigate('AccountAccess', { intent: 'save' }),
+      ),
   };
 }
 

@@ -2,6 +2,7 @@ import { useNavigation } from '@react-navigation/native';
 import { StyleSheet, View } from 'react-native';
 import { resolveSubscriptionAccess } from '@/core/subscription';
 import { useTranslation } from '@/i18n/useTranslation';
+import { leaveGuestAccount } from '@/navigation/leaveGuestAccount';
 import { useAuth } from '@/session/useAuth';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { CRButton } from '@/ui/CRButton';
@@ -25,7 +26,10 @@ export function MemberCard({ isOnline }: { isOnline: boolean }) {
     const enterCode = () => {
       triggerHaptic('selection');
       analyticsService.trackNow('invite_code_tapped', { source: 'devices' });
-      navigation.navigate('InviteCode');
+      void leaveGuestAccount(
+        () => navigation.navigate('InviteCode'),
+        () => navigation.navigate('AccountAccess', { intent: 'save' }),
+      );
     };
     const hasPaid = hasAccess && !isTrial;
     return (

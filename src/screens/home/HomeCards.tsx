@@ -3,6 +3,7 @@ import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { Location, Subscription, SubscriptionAccess } from '@/core/records';
 import { useTranslation } from '@/i18n/useTranslation';
+import { leaveGuestAccount } from '@/navigation/leaveGuestAccount';
 import { useStorePaymentPolicy } from '@/queries/useStorePaymentPolicy';
 import { formatOfferCountdown, useFirstMonthOffer } from '@/screens/shared/useFirstMonthOffer';
 import { useAuth } from '@/session/useAuth';
@@ -34,12 +35,14 @@ export function HomeCards({ location, isAutomatic, isChoosing }: HomeCardsProps)
   const isExhausted = subscription?.trafficExhausted === true;
   useTrafficMilestones();
 
+  const saveAccount = () => navigation.navigate('AccountAccess', { intent: 'save' });
+  const openSignIn = () => navigation.navigate('AccountAccess', { intent: 'login' });
   const signIn = (
     <CRButton
       kind="ghost"
       size="md"
       title={t('accountAccess.existingSubscriber')}
-      onPress={() => navigation.navigate('AccountAccess', { intent: 'login' })}
+      onPress={() => void leaveGuestAccount(openSignIn, saveAccount)}
     />
   );
   return (
@@ -54,7 +57,7 @@ export function HomeCards({ location, isAutomatic, isChoosing }: HomeCardsProps)
             size="md"
             icon="mail"
             title={t('accountAccess.saveAccount')}
-            onPress={() => navigation.navigate('AccountAccess', { intent: 'save' })}
+            onPress={saveAccount}
             style={styles.save}
           />
           {signIn}

@@ -13,7 +13,6 @@ import { useStreak } from '@/screens/home/streak/useStreak';
 import { LogoutButton } from '@/screens/shared/LogoutButton';
 import { AccountLogoutDialog } from '@/screens/shared/LogoutConfirmation';
 import { useSendDiagnosticLogs } from '@/screens/shared/useSendDiagnosticLogs';
-import { useUpsellState } from '@/session/upsell';
 import { CRGroup } from '@/ui/CRGroup';
 import { CRRows } from '@/ui/CRRows';
 import { CRSwitch } from '@/ui/CRSwitch';
@@ -37,7 +36,6 @@ type Sheet = 'streak' | 'language' | 'logout';
 export function SettingsScreen() {
   const { t, language } = useTranslation();
   const navigation = useNavigation();
-  const { isGuestMode } = useUpsellState();
   // The home tab reports the days; here they are only shown.
   const { streak, refresh: refreshStreak } = useStreak(false);
   useEachLook(refreshStreak);
@@ -75,9 +73,7 @@ export function SettingsScreen() {
           {sheet === 'logout' ? (
             <AccountLogoutDialog
               onClose={close}
-              onSaveAccount={
-                isGuestMode ? () => navigation.navigate('AccountAccess', { intent: 'save' }) : undefined
-              }
+              onSaveAccount={() => navigation.navigate('AccountAccess', { intent: 'save' })}
             />
           ) : null}
         </>

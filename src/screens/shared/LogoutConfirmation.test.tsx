@@ -1,4 +1,5 @@
 import { fireEvent, screen, waitFor } from '@testing-library/react-native';
+import type { Subscription } from '@/core/records';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { renderThemed } from '@/ui/testing';
 import { AccountLogoutDialog } from './LogoutConfirmation';
@@ -7,20 +8,22 @@ import { AuthContext } from '@/session/useAuth';
 
 jest.useFakeTimers();
 
-async function ask(logout: () => Promise<void>, onSaveAccount?: () => void) {
-  const onClose = jest.fn();
+const OWNER: Partial<AuthContextValue> = { user: { id: 1, email: 'ann@example.org' }, userRole: 'owner' };
+
+async function ask(logout: () => Promise<void>, account: Partial<AuthContextValue> = OWNER) {
+  const [onClose, onSaveAccount] = [jest.fn(), jest.fn()];
   await renderThemed(
-    <AuthContext.Provider value={{ logout } as AuthContextValue}>
+    <AuthContext.Provider value={{ logout, ...account } as AuthContextValue}>
       <AccountLogoutDialog onClose={onClose} onSaveAccount={onSaveAccount} />
     </AuthContext.Provider>,
   );
-  return onClose;
+  return { onClose, onSaveAccount };
 }
 const press = (name: string) => fireEvent.press(screen.getByRole('button', { name }));
 
 test('two quick presses sign out once; a failure keeps the question open', async () => {
   const logout = jest.fn(async () => undefined as void).mockRejectedValueOnce(new Error('disk full'));
-  const onClose = await ask(logout);
+  const { onClose } = await ask(logout);
   screen.getByText('The VPN will disconnect. You can sign in to your account again.');
   expect(screen.queryByText('Save account')).toBeNull();
   const button = screen.getByRole('button', { name: 'Log out' });
@@ -33,10 +36,10 @@ test('two quick presses sign out once; a failure keeps the question open', async
   await waitFor(() => expect(onClose).toHaveBeenCalledTimes(1));
 });
 
-test('a guest can save the account instead', async () => {
-  const onSaveAccount = jest.fn();
+test('a guest can save the account instead, also one who has paid', async () => {
   const logout = jest.fn();
-  const onClose = await ask(logout, onSaveAccount);
+  const subscription = { isActive: true, status: 'paid' } as Subscription;
+  const { onClose, onSaveAccount } = await ask(logout, { user: { id: 2 }, userRole: 'guest', subscription });
   screen.getByText(/^VPN will disconnect. Link an email or Telegram/);
   press('Save account');
   expect(onClose).toHaveBeenCalledTimes(1);

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { isUnboundGuest } from '@/core/subscription';
 import { useTranslation } from '@/i18n/useTranslation';
 import { AccountActionDialog } from '@/ui/AccountActionDialog';
 import { useOneAtATime } from '@/ui/useOneAtATime';
@@ -8,18 +9,20 @@ import { useStore } from '@/tools/store';
 
 interface AccountLogoutDialogProps {
   onClose: () => void;
-  /** Given for a guest, whose account is lost with the device unless it is saved. */
-  onSaveAccount?: () => void;
+  /** Offered to a guest, whose account is lost with the device unless it is saved. */
+  onSaveAccount: () => void;
 }
 
 export function AccountLogoutDialog({ onClose, onSaveAccount }: AccountLogoutDialogProps) {
   const { t } = useTranslation();
-  const { logout } = useAuth();
+  const { logout, user, userRole } = useAuth();
+  // Who joined somebody's subscription has no account of their own to save.
+  const isGuest = isUnboundGuest(user) && userRole !== 'child';
   const { busy, run } = useOneAtATime();
   const [failed, setFailed] = useState(false);
   const hasDraft = useStore(supportDraft) !== '';
   useEffect(() => void openOutbox(), []);
-  const message = t(onSaveAccount ? 'settings.alertLogoutGuest' : 'settings.alertLogoutUser');
+  const message = t(isGuest ? 'settings.alertLogoutGuest' : 'settings.alertLogoutUser');
 
   const signOut = async () => {
     setFailed(false);
@@ -42,13 +45,15 @@ export function AccountLogoutDialog({ onClose, onSaveAccount }: AccountLogoutDia
       onClose={onClose}
       onConfirm={() => void run(signOut)}
       alternateAction={
-        onSaveAccount && {
-          label: t('accountAccess.saveAccount'),
-          onPress: () => {
-            onClose();
-            onSaveAccount();
-          },
-        }
+        isGuest
+          ? {
+              label: t('accountAccess.saveAccount'),
+              onPress: () => {
+                onClose();
+                onSaveAccount();
+              },
+            }
+          : undefined
       }
     />
   );

@@ -2,6 +2,7 @@ import { act, fireEvent, screen, waitFor } from '@testing-library/react-native';
 import { backendForTests, signInAsGuest, signInAsOwner } from '@/api/testBackend';
 import type { User } from '@/core/records';
 import { storage } from '@/core/storage';
+import * as alerts from '@/platform/alerts';
 import { simulated } from '@/platform/testing';
 import { openApplication, press, typeInto } from './testNavigator';
 
@@ -153,6 +154,27 @@ test('who closed the Telegram bot opens it again', async () => {
   await waitFor(() => expect(simulated.world.openedLinks).toHaveLength(1));
   await press('Continue with Telegram');
   await waitFor(() => expect(simulated.world.openedLinks).toHaveLength(2));
+});
+
+test('a Telegram account that is taken leads to the sign-in with it', async () => {
+  const alert = jest.spyOn(alerts, 'showAlert').mockImplementation(() => undefined);
+  const { open } = await openApplication({ isAuthenticated: true, userRole: 'guest', user: GUEST });
+  await signInAsGuest();
+  await open('AccountAccess', { intent: 'save' });
+  backend.failNext({
+    path: '/web/telegram-link/status/',
+    body: { success: true, data: { status: 'conflict' } },
+  });
+  await press('Link Telegram');
+  await waitFor(() => expect(simulated.world.openedLinks).toHaveLength(1));
+  act(() => simulated.world.appState.set('background'));
+  act(() => simulated.world.appState.set('active'));
+  await waitFor(() => expect(alert).toHaveBeenCalledTimes(1));
+  const [title, , buttons] = alert.mock.calls[0]!;
+  expect(title).toBe('This Telegram is linked to another account');
+  await act(async () => buttons![1]!.onPress!());
+  await screen.findByText('Sign in to use your subscription');
+  expect(screen.queryByRole('alert')).toBeNull();
 });
 
 test('an answer that comes after a change of account is dropped', async () => {

@@ -4,6 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { apiService } from '@/api/apiService';
 import type { ApiFailure } from '@/api/result';
 import { useTranslation } from '@/i18n/useTranslation';
+import { leaveGuestAccount } from '@/navigation/leaveGuestAccount';
 import { Pressable } from '@/platform/pressable';
 import { Text } from '@/platform/text';
 import { CRButton } from '@/ui/CRButton';
@@ -132,7 +133,8 @@ function SignInRow() {
   const { isAuthenticated } = useAuth();
   const { accentInk } = useRedesignTokens();
   const open = () => {
-    if (isAuthenticated) navigation.navigate('AccountAccess', { intent: 'login' });
+    const openAccess = (intent: 'login' | 'save') => () => navigation.navigate('AccountAccess', { intent });
+    if (isAuthenticated) void leaveGuestAccount(openAccess('login'), openAccess('save'));
     else navigation.navigate('Welcome', undefined, { pop: true });
   };
   return (

@@ -1,5 +1,9 @@
+import { useNavigation } from '@react-navigation/native';
 import { useRef, useState } from 'react';
 import { storage } from '@/core/storage';
+import { useTranslation } from '@/i18n/useTranslation';
+import { leaveGuestAccount } from '@/navigation/leaveGuestAccount';
+import { showAlert } from '@/platform/alerts';
 import { useAuth } from '@/session/useAuth';
 
 /**
@@ -7,17 +11,31 @@ import { useAuth } from '@/session/useAuth';
  * bot and press again: the newest attempt has the word.
  */
 export function useTelegramWay(isBinding: boolean, onSignedIn?: () => void) {
+  const { t } = useTranslation();
+  const navigation = useNavigation();
   const { startTelegramLinking } = useAuth();
   const newest = useRef(0);
   const [busy, setBusy] = useState(false);
   const [errorKey, setErrorKey] = useState<string | null>(null);
+
+  const offerSignIn = () => {
+    const openAccess = (intent: 'login' | 'save') => () => navigation.navigate('AccountAccess', { intent });
+    const signIn = () => void leaveGuestAccount(openAccess('login'), openAccess('save'));
+    showAlert(t('auth.telegramTakenTitle'), t('auth.telegramTaken'), [
+      { text: t('common.cancel'), style: 'cancel' },
+      { text: t('auth.signIn'), onPress: signIn },
+    ]);
+  };
 
   const start = async () => {
     const attempt = ++newest.current;
     const isCurrent = storage.sameSession();
     setBusy(true);
     setErrorKey(null);
-    const succeeded = await startTelegramLinking(isBinding ? 'link' : 'login');
+    let isTaken = false;
+    const succeeded = await startTelegramLinking(isBinding ? 'link' : 'login', () => {
+      isTaken = true;
+    });
     // An earlier attempt that was confirmed after all ends the wait of the later one, too.
     if (!succeeded && attempt !== newest.current) return;
     newest.current += 1;
@@ -26,6 +44,7 @@ export function useTelegramWay(isBinding: boolean, onSignedIn?: () => void) {
     if (succeeded && !isBinding) onSignedIn?.();
     // Another sign-in came first: there is nothing left to confirm.
     if (succeeded || !isCurrent()) return;
+    if (isTaken) return offerSignIn();
     setErrorKey(isBinding ? 'auth.telegramNotConfirmed' : 'auth.telegramOpenFailed');
   };
   return { busy, errorKey, setErrorKey, start: () => void start() };
