@@ -552,6 +552,25 @@ describe('a tunnel that drops while another application is in front', () => {
     expect(failures()).toBe(3);
   });
 
+  it.each([
+    [true, 'connected', 2],
+    [false, 'idle', 1],
+  ])(
+    'waits for the user where the system has to ask, who answers %s',
+    async (permission, expected, tries) => {
+      vpn.grant({ permission: false });
+      vpn.drop('system');
+      simulated.setNetwork('cellular');
+      await pass(60_000);
+      expect(nativeCalls('connect')).toBe(1);
+      vpn.grant({ permission });
+      world.appState.set('active');
+      await pass(60_000);
+      expect(machine.getSnapshot()).toMatchObject({ state: expected, reconnectScheduledAt: null });
+      expect(nativeCalls('connect')).toBe(tries);
+    },
+  );
+
   it('is tried anew when the user returns', async () => {
     fetchConfig.mockRejectedValue(new Error('no answer'));
     vpn.drop('serverFailure');

@@ -12,6 +12,7 @@ import { isWithinLast } from '@/tools/dates';
 import { withTimeout } from '@/tools/withTimeout';
 import { appState } from '@/platform/appState';
 import { inTime, pause } from '@/platform/appState/inTime';
+import { untilInFront } from '@/platform/appState/onReturn';
 import type { NativeTunnelStatus, VPNStatusEvent } from '@/platform/vpnModule';
 import { resolveConnectFailureMessage } from './connector';
 import { isDeviceSlotBlocked, isSlotStillMissing } from './deviceSlot';
@@ -26,7 +27,7 @@ import {
 import { confirmVpnAccess, readVpnAccess, requestAndroidVpnConsent } from './gates';
 import { HiddenTries } from './hiddenTries';
 import { chooseLocation, pickSameCountryFallback, resolveLocationForUri } from './locations';
-import { isVPNModuleAvailable, readTunnelStatus } from './nativeBridge';
+import { isVPNModuleAvailable, isVpnPermissionMissing, readTunnelStatus } from './nativeBridge';
 import { refreshPresencePulse } from './presencePulse';
 import {
   DEFAULT_RETRY_CONFIG,
@@ -796,7 +797,13 @@ export class VPNStateMachine {
     const version = this.connectionIntentVersion;
     // The try that failed may still wind up, and a new one would only join it.
     if (this._connectCall) await settled(this._connectCall);
-    if (!this._shouldStayConnected || this.connectionIntentVersion !== version) return;
+    const isOvertaken = () => this.connectionIntentVersion !== version || !this._in('idle', 'error');
+    if (appState.current() !== 'active' && (await isVpnPermissionMissing())) {
+      // A try would open the system's question, over another application or over that same question.
+      await untilInFront();
+      if (!isOvertaken() && (await isVpnPermissionMissing())) this._endIntent();
+    }
+    if (!this._shouldStayConnected || isOvertaken()) return;
     await this.connect(location).catch(() => this._scheduleAutoReconnect(location));
   }
 

@@ -1,13 +1,12 @@
 import { VPN_ROUTE_DIAGNOSTICS } from '@/servers/protocols';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { readVpnAccessRecord } from '@/core/subscription';
-import { withTimeout } from '@/tools/withTimeout';
 import { i18n } from '@/i18n/i18n';
 import { BackgroundSyncNativeModule } from '@/platform/backgroundSync';
 import type { VPNModule } from '@/platform/vpnModule';
 import { syncRoutingRulesToNative } from '@/routing/overlay';
 import { accessNotActiveError, vpnError } from './errors';
-import { readTunnelStatus, VPNNativeModule } from './nativeBridge';
+import { isVpnPermissionMissing, readTunnelStatus, VPNNativeModule } from './nativeBridge';
 import { refreshPresencePulse } from './presencePulse';
 import type { VPNConnector, VPNError, TunnelReading } from './types';
 
@@ -123,12 +122,8 @@ export function mapNativeConnectRejection(refusal: unknown): VPNError | null {
   return null;
 }
 
-const PERMISSION_LIMIT_MS = 5000;
-
 /** What to tell the user when the tunnel didn't start and the native side gave no reason. */
 export async function resolveConnectFailureMessage(): Promise<string> {
-  const asked = VPNNativeModule?.hasVpnPermission?.();
-  const permitted =
-    asked && (await withTimeout(asked, PERMISSION_LIMIT_MS, () => undefined).catch(() => undefined));
-  return i18n.t(permitted === false ? 'vpnErrors.connectFailedAndroid' : 'vpnErrors.serverFailure');
+  const isMissing = await isVpnPermissionMissing();
+  return i18n.t(isMissing ? 'vpnErrors.connectFailedAndroid' : 'vpnErrors.serverFailure');
 }

@@ -4,7 +4,7 @@ import { simulated } from '@/platform/testing';
 import { endConnection, pass, place, prepareConnection, uriOf } from './testConnection';
 import { vpnMachine } from './vpnMachine';
 
-const { vpn } = simulated;
+const { vpn, world } = simulated;
 const places = [place('berlin', 'DE'), place('frankfurt', 'DE'), place('paris', 'FR')];
 const CAUSES = ['user', 'serverFailure', 'system', 'configChanged', 'control_traffic_failed'];
 const REFUSALS = ['CONTROL_TRAFFIC_FAILED', 'CONNECTION_TIMEOUT', 'unknown'];
@@ -37,6 +37,8 @@ function disturbances(below: (limit: number) => number): (() => unknown)[] {
     () => vpn.refuseNext(any(REFUSALS)),
     () => vpn.controls.delayNext(any(SLOW), below(any([500, 5000, 150_000]))),
     () => storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, String(below(2) === 0)),
+    () => world.appState.set(any(['active', 'background'])),
+    () => simulated.setNetwork(any(['wifi', 'cellular', 'none'])),
   ];
 }
 
@@ -57,6 +59,8 @@ it.each(Array.from({ length: 150 }, (_, index) => index + 1))(
       if (below(3) > 0) await pass(below(below(6000) + 1));
     }
     vpn.controls.reset();
+    simulated.setNetwork('wifi');
+    world.appState.set('active');
     await storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, 'true');
 
     const target = seed % 2 === 0 ? places[below(places.length)]! : null;

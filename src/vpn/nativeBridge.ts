@@ -25,6 +25,15 @@ export async function readTunnelStatus(): Promise<NativeTunnelStatus | null> {
   }
 }
 
+const PERMISSION_LIMIT_MS = 5000;
+
+/** Whether the system is known to let the application build no VPN before the user has agreed. */
+export async function isVpnPermissionMissing(): Promise<boolean> {
+  const asked = VPNNativeModule?.hasVpnPermission?.();
+  if (!asked) return false;
+  return (await withTimeout(asked, PERMISSION_LIMIT_MS, () => undefined).catch(() => undefined)) === false;
+}
+
 export async function readNativeDiagnosticLogs(
   maxBytes: number,
 ): Promise<{ native?: string; xrayError?: string }> {

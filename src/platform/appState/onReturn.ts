@@ -6,3 +6,13 @@ export function onReturn(listener: () => void): () => void {
     if (state === 'active') listener();
   });
 }
+
+export function untilInFront(): Promise<void> {
+  return new Promise((resolve) => {
+    if (appState.current() === 'active') return resolve();
+    const unsubscribe = onReturn(() => {
+      unsubscribe();
+      resolve();
+    });
+  });
+}
