@@ -133,6 +133,6 @@ const styles = StyleSheet.create({
     borderWidth: StyleSheet.hairlineWidth,
     justifyContent: 'center',
   },
-  input: { maxHeight: 92, padding: 0, fontSize: 16, lineHeight: 22, fontFamily: Fonts.body },
+  input: { maxHeight: 88, padding: 0, fontSize: 16, lineHeight: 22, fontFamily: Fonts.body },
   counter: { alignSelf: 'flex-end', fontSize: 11, lineHeight: 14, fontFamily: Fonts.body },
 });

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import {
   FlatList,
+  type ScrollView,
   StyleSheet,
   View,
   type FlatListProps,
@@ -36,17 +37,23 @@ export function MessageList(props: MessageListProps) {
   const rows = buildChatRows(messages.slice(first), t, language);
   const list = useRef<FlatList<SupportChatRow>>(null);
   const isAtEnd = useRef(true);
+  const lastOffset = useRef(0);
   const keepAtEnd = () => {
-    if (isAtEnd.current) list.current?.scrollToEnd({ animated: false });
+    // The list's own method guesses the height of what it hasn't measured yet.
+    const scroller = list.current?.getScrollResponder() as unknown as ScrollView | undefined;
+    if (isAtEnd.current) scroller?.scrollToEnd({ animated: false });
   };
   useEffect(() => {
     isAtEnd.current = true;
-    list.current?.scrollToEnd({ animated: false });
+    keepAtEnd();
   }, [sent]);
 
   const onScroll = ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
     const { contentOffset, contentSize, layoutMeasurement } = nativeEvent;
-    isAtEnd.current = contentSize.height - contentOffset.y - layoutMeasurement.height < NEAR_END;
+    const isNearEnd = contentSize.height - contentOffset.y - layoutMeasurement.height < NEAR_END;
+    // Only the user moves up. What grows meanwhile takes the end away for a moment.
+    if (isNearEnd || contentOffset.y < lastOffset.current) isAtEnd.current = isNearEnd;
+    lastOffset.current = contentOffset.y;
     if (first > 0 && !isAtEnd.current && contentOffset.y < layoutMeasurement.height) {
       setFirst(Math.max(0, first - MORE_ROWS));
     }

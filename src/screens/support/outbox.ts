@@ -198,11 +198,11 @@ function takeFromUser({ text, attachmentIds }: Sent): void {
   patchOutbox({ waiting: left, file: isFileSent ? null : file, error: isAllSent ? null : error });
 }
 
-/** The bubbles of what the service doesn't show yet. */
+/** The bubbles of the user's own words that the service doesn't show yet. */
 export function pendingIn(ticket: SupportTicket | null, sent: readonly Sent[]): ChatMessage[] {
   const ticketId = ticket && String(ticket.id);
   return sent
-    .filter((one) => one.ticketId === ticketId && one.state !== 'unclear' && one.text)
+    .filter((one) => one.ticketId === ticketId && one.state !== 'unclear' && one.isFromUser && one.text)
     .map(({ id, text, createdAt }) => ({
       id,
       senderType: 'user',
