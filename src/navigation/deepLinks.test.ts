@@ -112,6 +112,7 @@ test('a link that nobody asked for here replaces an account, be it a guest, only
   const { showAlert } = jest.mocked(alerts);
   showAlert.mockClear();
   await storage.setAuthToken('token');
+  await storage.setString('@corvath:support_draft', 'It says "blocked" since');
   session.linkTelegramAccount.mockClear();
   const open = async (token: string) => {
     handleDeepLink(`zavoruzazu://auth?token=${token}-1234`, session);
@@ -120,6 +121,7 @@ test('a link that nobody asked for here replaces an account, be it a guest, only
   await open('from-a-web-page');
   expect(session.linkTelegramAccount).not.toHaveBeenCalled();
   expect(showAlert.mock.calls[0]![0]).toBe('Sign in to another account?');
+  expect(showAlert.mock.calls[0]![1]).toContain('Your unsent message to support will be deleted.');
   showAlert.mock.calls[0]![2]![1]!.onPress!();
   expect(session.linkTelegramAccount).toHaveBeenCalledTimes(1);
 

@@ -150,10 +150,23 @@ export function handleDeepLink(link: string, session: LinkSession): void {
 async function askBeforeReplacing(enter: () => void): Promise<void> {
   const token = await storage.getAuthToken().catch(() => 'unreadable');
   if (!token || (await isSignInRequested())) return enter();
-  showAlert(i18n.t('auth.otherAccountTitle'), i18n.t('auth.otherAccountMessage'), [
+  const message = i18n.t('auth.otherAccountMessage');
+  const losesText = await hasTextToLose();
+  const whole = losesText ? `${message} ${i18n.t('settings.alertLogoutDraft')}` : message;
+  showAlert(i18n.t('auth.otherAccountTitle'), whole, [
     { text: i18n.t('common.cancel'), style: 'cancel' },
     { text: i18n.t('auth.signIn'), onPress: enter },
   ]);
+}
+
+/** What was typed to the support desk comes along with a guest only. */
+async function hasTextToLose(): Promise<boolean> {
+  const read = (key: string) => storage.getString(key).catch(() => null);
+  const [draft, isGuest] = await Promise.all([
+    read(APP_STORAGE_KEYS.supportDraft),
+    read(APP_STORAGE_KEYS.guestMode),
+  ]);
+  return Boolean(draft) && isGuest !== 'true';
 }
 
 /** The home tab takes the location up when it is shown. */
