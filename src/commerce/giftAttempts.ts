@@ -37,8 +37,13 @@ export function writeGiftAttempt(storageKey: string, { key, orderId }: GiftAttem
   return inOrder(() => storage.setString(storageKey, orderId ? `${key}\n${orderId}` : key));
 }
 
+/** Also where the store doesn't let go of the attempt. */
+const ended = new Set<string>();
+export const hasGiftAttemptEnded = (orderId: string): boolean => ended.has(orderId);
+
 /** The next gift is another purchase. */
 export async function endGiftAttempt(orderId: string): Promise<void> {
+  ended.add(orderId);
   const keys = await keyValueStore.getAllKeys();
   for (const key of keys.filter((one) => one.startsWith(PREFIX))) {
     await inOrder(async () => {

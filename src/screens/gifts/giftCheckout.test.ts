@@ -66,7 +66,8 @@ test('a gift is one payment, however often and from where it is asked for', asyn
   await (await openCheckout()).pay();
   expect(exits.paid.mock.calls).toEqual([[giftId], [giftId]]);
   expect(payments()).toHaveLength(1);
-  await endGiftAttempt(giftId!);
+  keyValue.controls.failNext('removeItem');
+  await expect(endGiftAttempt(giftId!)).rejects.toThrow();
   await (await openCheckout()).pay();
   expect(payments()).toHaveLength(2);
 });

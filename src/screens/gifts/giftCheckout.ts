@@ -4,6 +4,7 @@ import type { GiftPayment } from '@/api/endpoints/commerce';
 import type { ApiFailure } from '@/api/result';
 import {
   giftAttemptStorageKey,
+  hasGiftAttemptEnded,
   isGiftOver,
   readGiftAttempt,
   writeGiftAttempt,
@@ -86,6 +87,10 @@ export function createGiftCheckout(product: GiftProduct, accountId: string, exit
       return answer;
     }
     const { status, confirmation, giftOrderId } = answer.data;
+    if (hasGiftAttemptEnded(giftOrderId)) {
+      await begin();
+      return start();
+    }
     // The application may end before the payment does: the next start asks for this gift.
     if (giftOrderId !== orderId) await keep({ key, orderId: giftOrderId });
     if (status === 'succeeded') {
