@@ -83,6 +83,16 @@ test('the back key and a link to a tab lead back; a screen that does not exist l
   error.mockRestore();
 });
 
+test('links never lay the plans over the plans', async () => {
+  render(inSession(SIGNED_IN));
+  await screen.findByText('HomeScreen');
+  act(() => navigateRoot('Plans'));
+  act(() => navigateRoot('Locations'));
+  act(() => navigateRoot('Plans', { context: 'push' }));
+  expect(routes()).toEqual(['Main', 'Locations', 'Plans']);
+  expect(rootNavigationRef.getCurrentRoute()?.params).toEqual({ context: 'push' });
+});
+
 test('a finished slot check leads to the home tab; a purchase on the way stays open above either', async () => {
   const { rerender } = render(inSession({ ...SIGNED_IN, deviceSlotChecking: true }));
   await screen.findByText('DeviceLimitScreen');

@@ -126,8 +126,15 @@ type NoStack = 'This screen stands in no stack';
 /** A swipe must not take the user out of a payment or of a block. */
 const WITHOUT_SWIPE: ReadonlySet<RouteName> = new Set(['DeviceLimit', 'PaymentWebView', 'PaySuccess']);
 
+/**
+ * A link or message that names one of these while it is open brings it to the front. Twice, the rules of one copy
+ * would undo those of the other, and one purchase would lie over the next.
+ */
+const OPEN_ONCE: ReadonlySet<RouteName> = new Set(['Routing', 'Plans', 'Checkout']);
+
 /** A gift link has a screen of its own: a second one must not disappear behind what became of the first. */
 export function idGetterOf(name: RouteName) {
+  if (OPEN_ONCE.has(name)) return () => name;
   return name === 'GiftRedeem' ? giftLinkId : undefined;
 }
 

@@ -1,9 +1,13 @@
 import { act, fireEvent, screen, userEvent } from '@testing-library/react-native';
 import { Alert, type AlertButton } from 'react-native';
 import { storage } from '@/core/storage';
+import { handlePushDeepLink } from '@/navigation/deepLinks';
 import { simulated } from '@/platform/testing';
+import { openApplication } from '@/screens/signIn/testNavigator';
 import { account, renderScreen } from '../testScreen';
 import { RoutingScreen } from './RoutingScreen';
+
+jest.mock('@/screens/home/HomeScreen', () => require('../testStandIn').standIn('HomeScreen'));
 
 const user = userEvent.setup();
 const open = () => renderScreen('Routing', RoutingScreen, account());
@@ -81,4 +85,38 @@ test('a half-typed rule is there when the user comes back, unless another one si
   screen.unmount();
   await storage.invalidateSession();
   expect(await typed()).toBe('');
+});
+
+describe('below another screen', () => {
+  const SIGNED_IN = { isAuthenticated: true, user: { id: 1 }, userRole: 'owner' } as const;
+  const follow = (link: string) => act(async () => void handlePushDeepLink(`zavoruzazu://${link}`));
+
+  test('a link brings the open rules back, with what was changed', async () => {
+    const { open: openRoute, routes } = await openApplication(SIGNED_IN);
+    await openRoute('Routing');
+    await addRule('example.com');
+    await openRoute('Help');
+    await follow('routing');
+    expect(routes()).toEqual(['Main', 'Help', 'Routing']);
+    screen.getByText('example.com · via VPN');
+    expect(alerts).toEqual([]);
+  });
+
+  test.each([
+    ['leads on once the rules are applied', false, ['Main']],
+    ['is forgotten by who has gone elsewhere meanwhile', true, ['Main', 'Routing', 'Help', 'About']],
+  ])('a link that asks about them %s', async (_what, goesOn, expected) => {
+    const { open: openRoute, routes } = await openApplication(SIGNED_IN);
+    await openRoute('Routing');
+    await addRule('example.com');
+    await openRoute('Help');
+    await follow('profile');
+    expect(routes()).toEqual(['Main', 'Routing', 'Help']);
+    simulated.keyValue.controls.delayNext('setItem', 20);
+    act(() => buttons.at(-1)!.onPress?.());
+    if (goesOn) await openRoute('About');
+    await act(async () => new Promise((resolve) => setTimeout(resolve, 40)));
+    expect(routes()).toEqual(expected);
+    expect(await storage.getRoutingPrefs()).toContain('example.com');
+  });
 });

@@ -16,8 +16,14 @@ export function useUnsavedChanges(hasChanges: boolean, { title, action, save }: 
   const navigation = useNavigation();
   usePreventRemove(hasChanges, ({ data }) => {
     const leave = () => navigation.dispatch(data.action);
+    // Not always this screen: a link may lead away from one above it.
+    const screenInFront = () => {
+      const state = navigation.getState();
+      return state?.routes[state.index]?.key;
+    };
     const saveAndLeave = async () => {
-      if ((await save()) && navigation.isFocused()) leave();
+      const asked = screenInFront();
+      if ((await save()) && screenInFront() === asked) leave();
     };
     askToKeep(t, { title, action, keep: () => void saveAndLeave(), drop: leave });
   });
