@@ -411,11 +411,12 @@ describe('a tunnel that drops', () => {
     await pass(1000);
     expect(state()).toBe('idle');
 
+    await machine.disconnect();
     build();
     fallSilent();
     await machine.connect(berlin);
     await pass(60_000);
-    expect(state()).toBe('connected');
+    expect(machine.getSnapshot()).toMatchObject({ state: 'connected', context: { connectionTime: 60 } });
   });
 
   it('is no longer announced once the session refuses to bring it back', async () => {

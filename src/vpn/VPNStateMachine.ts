@@ -45,6 +45,7 @@ import {
   type ConfigFetcher,
   type DisconnectCause,
   type RetryConfig,
+  type TunnelReading,
   type VPNConnector,
   type VPNContext,
   type VPNSnapshot,
@@ -839,34 +840,34 @@ export class VPNStateMachine {
     const read = await this.connector.getStats().catch(() => null);
     this._statsTickInFlight = false;
     if (!this._in('connected')) return;
-    if (!read) return this._noteSilence();
-    this._silentReadings = 0;
-    this._readingsWithoutTunnel = read.isConnected ? 0 : this._readingsWithoutTunnel + 1;
-    if (this._readingsWithoutTunnel >= LOST_AFTER_READINGS) return this._onTunnelDropped('unknown');
-    if (!read.isConnected) return;
+    if (this._isLostBy(read)) return this._onTunnelDropped('unknown');
+    if (read?.isConnected === false) return;
 
     const { connectedAt } = this._context;
     const now = connectedAt ? secondsSince(connectedAt) : 0;
-    this._patchContext({
-      connectionTime: now,
-      stats: { bytesReceived: read.bytesReceived, bytesSent: read.bytesSent },
-    });
+    const { bytesReceived, bytesSent } = read ?? stats;
+    this._patchContext({ connectionTime: now, stats: { bytesReceived, bytesSent } });
     if (now !== connectionTime) {
       this._statsEmitStride = 0;
       this._emit();
-    } else if (read.bytesReceived !== stats.bytesReceived || read.bytesSent !== stats.bytesSent) {
+    } else if (bytesReceived !== stats.bytesReceived || bytesSent !== stats.bytesSent) {
       this._statsEmitStride += 1;
       if (this._statsEmitStride % STATS_EMIT_EVERY === 0) this._emit();
     }
   }
 
   /** A module that never tells its state may run a good tunnel. One that falls silent has died, and the tunnel with it. */
-  private _noteSilence(): void {
-    if (this._silentReadings === null) return;
+  private _isLostBy(read: TunnelReading | null): boolean {
+    if (read) {
+      this._silentReadings = 0;
+      this._readingsWithoutTunnel = read.isConnected ? 0 : this._readingsWithoutTunnel + 1;
+      return this._readingsWithoutTunnel >= LOST_AFTER_READINGS;
+    }
+    if (this._silentReadings === null) return false;
     this._silentReadings += 1;
-    if (this._silentReadings < LOST_AFTER_SILENT_READINGS) return;
+    if (this._silentReadings < LOST_AFTER_SILENT_READINGS) return false;
     this._silentReadings = null;
-    this._onTunnelDropped('unknown');
+    return true;
   }
 
   private _stopStatsTimer(): void {
