@@ -92,7 +92,7 @@ function createEntry(
    * it. Resolves when it is stored, or when a newer value or a wipe has taken its place.
    */
   async function keep(value: string): Promise<void> {
-    for (let pause = FIRST_WRITE_PAUSE_MS; ; pause = Math.min(pause * 2, LONGEST_WRITE_PAUSE_MS)) {
+    for (let ms = FIRST_WRITE_PAUSE_MS; ; ms = Math.min(ms * 2, LONGEST_WRITE_PAUSE_MS)) {
       const written = set(value);
       kept = value;
       const change = changes;
@@ -105,7 +105,8 @@ function createEntry(
         kept = null;
         return;
       }
-      await delay(pause);
+      // A `pause` is over at once in the background: a keychain that refuses would be asked without end.
+      await delay(ms);
       if (change !== changes) return;
     }
   }

@@ -1,3 +1,4 @@
+import type { ApiFailure } from '@/api/result';
 import { afterInteractions } from '@/tools/afterInteractions';
 import { getAppVersion } from '@/core/config';
 import { getDeviceId, getDeviceName, getDeviceType } from '@/core/identity';
@@ -12,7 +13,7 @@ import { messageOf } from './messageOf';
 import { oncePerAccount } from './oncePerAccount';
 import { unavailableTrialSubscription } from './placeholders';
 import type { Session } from './session';
-import { isRefused } from './signInErrors';
+import { isRefused, isTransportFailure } from './signInErrors';
 import { SIGNED_OUT } from './state';
 import type { SessionActions, SessionState } from './types';
 
@@ -64,9 +65,9 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
         { device_id: deviceId, device_type: deviceType, reason: answer.error },
         { status: 'failed', errorCode: 'ANONYMOUS_BACKEND_ERROR', severity: 'error' },
       );
-      const missing = (await fetchIsOnline()) ? 'service' : 'network';
+      const guestAwaits = await missingFor(answer);
       if (outcomeOf(false, false) === 'stale') return false;
-      await session.applyOfflineGuestTrialFallback(isRefused(answer) ? null : missing);
+      await session.applyOfflineGuestTrialFallback(guestAwaits);
       return false;
     }
 
@@ -183,6 +184,14 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
       await persistVpnSubscriptionAccess(null).catch(() => undefined);
     },
   };
+}
+
+/** What has to come before another try can go better; null after a refusal. */
+async function missingFor(answer: ApiFailure): Promise<SessionState['guestAwaits']> {
+  if (isRefused(answer)) return null;
+  // The service has answered, and nothing has come of it here.
+  if (!answer.httpStatus && !isTransportFailure(answer.error)) return 'device';
+  return (await fetchIsOnline()) ? 'service' : 'network';
 }
 
 type OutcomeOf = (registered: boolean, hasMe: boolean) => GuestRegistrationOutcome;

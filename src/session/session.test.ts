@@ -571,22 +571,26 @@ describe('start', () => {
   });
 
   test.each([
-    [undefined, 'none', 'network'],
-    [undefined, 'wifi', 'service'],
-    [503, 'wifi', 'service'],
-    [403, 'wifi', null],
-  ] as const)('a guest who was answered %s over %s awaits: %s', async (httpStatus, network, guestAwaits) => {
-    simulated.setNetwork(network);
-    const { session, api } = testSession();
-    api.registerAppUser.mockResolvedValue({ success: false, error: 'no', httpStatus });
-    start(session);
-    await settle();
-    expect(session.getValue()).toMatchObject({ isAuthenticated: false, guestAwaits });
-  });
+    ['Network Error', undefined, 'none', 'network'],
+    ['Network Error', undefined, 'wifi', 'service'],
+    ['down', 503, 'wifi', 'service'],
+    ['no', 403, 'wifi', null],
+    ['disk full', undefined, 'wifi', 'device'],
+  ] as const)(
+    'after "%s" (%s) over %s a guest awaits: %s',
+    async (error, httpStatus, network, guestAwaits) => {
+      simulated.setNetwork(network);
+      const { session, api } = testSession();
+      api.registerAppUser.mockResolvedValue({ success: false, error, httpStatus });
+      start(session);
+      await settle();
+      expect(session.getValue()).toMatchObject({ isAuthenticated: false, guestAwaits });
+    },
+  );
 
   test('a guest who is awaited stays so through another try that fails', async () => {
     const { session, api } = testSession();
-    api.registerAppUser.mockResolvedValue({ success: false, error: 'no' });
+    api.registerAppUser.mockResolvedValue({ success: false, error: 'Network Error' });
     start(session);
     await settle();
     const seen: unknown[] = [];

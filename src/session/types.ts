@@ -27,7 +27,7 @@ export interface SessionState {
   /** The service ended the session, not the user. */
   isSessionEnded: boolean;
   /** What the registration of a guest account has failed for and waits for; null when none is to be made up for. */
-  guestAwaits: 'network' | 'service' | null;
+  guestAwaits: 'network' | 'service' | 'device' | null;
   /** A guest account is being registered. */
   isLoading: boolean;
   /** The start has not yet decided what to show. */

@@ -5,6 +5,12 @@ import { CRButton } from '@/ui/CRButton';
 import { InlineBanner } from '@/ui/InlineBanner';
 import { useSessionEnd } from './useSessionEnd';
 
+const WHY_NO_GUEST = {
+  network: 'auth.guestAwaitsNetwork',
+  service: 'auth.guestAwaitsService',
+  device: 'auth.anonymousStartError',
+};
+
 /** Why nobody is signed in, when the user didn't ask for it, and the way to stop a tunnel that still runs. */
 export function SessionEnd() {
   const { t } = useTranslation();
@@ -14,12 +20,7 @@ export function SessionEnd() {
   return (
     <View style={styles.box}>
       {isSessionEnded ? <InlineBanner type="warning" message={t('auth.sessionEnded')} /> : null}
-      {guestAwaits ? (
-        <InlineBanner
-          type="warning"
-          message={t(guestAwaits === 'network' ? 'auth.guestAwaitsNetwork' : 'auth.guestAwaitsService')}
-        />
-      ) : null}
+      {guestAwaits ? <InlineBanner type="warning" message={t(WHY_NO_GUEST[guestAwaits])} /> : null}
       {isTunnelGone ? <InlineBanner type="warning" message={t('home.unprotected')} /> : null}
       {isTunnelUp ? (
         <CRButton kind="soft" title={t('recovery.disconnect')} loading={isStopping} onPress={stop} />
