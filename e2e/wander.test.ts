@@ -298,6 +298,12 @@ class Walk {
     for (;;) {
       // While the application starts, nobody follows it yet.
       await this.page.evaluate("device.openLink('zavoruzazu://profile')");
+      // What is told counts once it is answered.
+      await this.page
+        .getByRole('alertdialog')
+        .getByText('OK')
+        .click({ timeout: 200 })
+        .catch(() => undefined);
       const untruth = await this.findUntruth();
       if (!untruth) return;
       if (Date.now() > end) return this.complain(untruth);

@@ -28,7 +28,9 @@ export class Purchases {
       if (!response.ok()) return;
       const [, id] = /payments\/yookassa\/([^/]{30,})\/$/.exec(response.url()) ?? [];
       const key = response.request().headers()['idempotency-key'];
-      const told = id ? [state.commerce.payments.get(id)] : key ? this.paymentsOf(key) : [];
+      const [, giftId] = /gifts\/orders\/(\w+)\/$/.exec(response.url()) ?? [];
+      const ofGift = [...state.commerce.payments.values()].filter((payment) => payment.giftId === giftId);
+      const told = id ? [state.commerce.payments.get(id)] : key ? this.paymentsOf(key) : giftId ? ofGift : [];
       for (const one of told) if (one && one.status !== 'pending') this.knownToBeOver.add(one.id);
     });
   }
