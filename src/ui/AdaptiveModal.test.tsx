@@ -1,3 +1,5 @@
+import { createNavigationContainerRef, NavigationContainer } from '@react-navigation/native';
+import { createNativeStackNavigator } from '@react-navigation/native-stack';
 import { act, fireEvent } from '@testing-library/react-native';
 import { simulated } from '@/platform/testing';
 import { CRText } from './CRText';
@@ -76,4 +78,33 @@ test('one that was never open reports nothing', async () => {
   await settle(500);
   expect(queryByText('content')).toBeNull();
   expect(onClosed).not.toHaveBeenCalled();
+});
+
+test('closes when another screen comes over its own; one that is busy waits for the way back', async () => {
+  const Stack = createNativeStackNavigator();
+  const navigation = createNavigationContainerRef<Record<string, undefined>>();
+  const onClose = jest.fn();
+  const pages = (props: Partial<AdaptiveModalProps>) => (
+    <NavigationContainer ref={navigation}>
+      <Stack.Navigator>
+        <Stack.Screen name="Page">
+          {() => (
+            <AdaptiveModal visible onClose={onClose} {...props}>
+              <CRText>question</CRText>
+            </AdaptiveModal>
+          )}
+        </Stack.Screen>
+        <Stack.Screen name="Next">{() => null}</Stack.Screen>
+      </Stack.Navigator>
+    </NavigationContainer>
+  );
+  const { rerender, queryByText } = await renderThemed(pages({ dismissible: false }));
+  act(() => navigation.navigate('Next'));
+  expect([queryByText('question'), onClose.mock.calls.length]).toEqual([null, 0]);
+  act(() => navigation.goBack());
+  expect(queryByText('question')).toBeTruthy();
+
+  rerender(pages({}));
+  act(() => navigation.navigate('Next'));
+  expect([queryByText('question'), onClose.mock.calls.length]).toEqual([null, 1]);
 });

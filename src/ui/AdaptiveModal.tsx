@@ -14,6 +14,7 @@ import { useRedesignTokens } from './redesign';
 import { SvgIcon } from './SvgIcon';
 import { radius, spacing } from './tokens';
 import { useEscapeKey } from './useEscapeKey';
+import { useInFront } from './useInFront';
 import { usePanResponder } from './usePanResponder';
 import { useReducedMotion } from './useReducedMotion';
 
@@ -38,9 +39,20 @@ export interface AdaptiveModalProps {
 const EDGE = 14;
 const SIDE = 12;
 
-/** The application's one modal surface: a centred dialog or a bottom sheet over a dimmed backdrop. */
+/**
+ * The application's one modal surface: a centred dialog or a bottom sheet over a dimmed backdrop. It asks its owner to
+ * close it when another screen comes over its own.
+ */
 export function AdaptiveModal(props: AdaptiveModalProps) {
-  const { visible, onClose, variant, dismissible = true, keyboardAware = false } = props;
+  const { onClose, variant, dismissible = true, keyboardAware = false } = props;
+  const requestClose = () => {
+    if (dismissible) onClose();
+  };
+  const isInFront = useInFront(() => {
+    if (props.visible) requestClose();
+  });
+  // One that can't be closed just now waits for its screen to come back.
+  const visible = props.visible && isInFront;
   // A sheet is pulled down or closed by a touch, and a TV has none.
   const isSheet = variant === 'sheet' && !deviceInfo.isTV;
   const progress = useAnimatedValue(visible ? 1 : 0);
@@ -49,9 +61,6 @@ export function AdaptiveModal(props: AdaptiveModalProps) {
   useEntrance(visible, reduced, progress, drag);
   useClosedReport(visible, props.onClosed);
 
-  const requestClose = () => {
-    if (dismissible) onClose();
-  };
   useEscapeKey(visible && dismissible ? requestClose : undefined);
 
   if (!visible) return null;

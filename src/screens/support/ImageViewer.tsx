@@ -7,6 +7,7 @@ import { useSafeAreaInsets } from '@/platform/safeArea';
 import { fade, useAnimatedValue } from '@/ui/animation';
 import { SvgIcon } from '@/ui/SvgIcon';
 import { useEscapeKey } from '@/ui/useEscapeKey';
+import { useInFront } from '@/ui/useInFront';
 import { useReducedMotion } from '@/ui/useReducedMotion';
 
 interface ImageViewerProps {
@@ -23,6 +24,7 @@ export function ImageViewer({ address, onClose, onFailed }: ImageViewerProps) {
   const shown = useAnimatedValue(reduced ? 1 : 0);
   const [isLoading, setLoading] = useState(true);
   useEscapeKey(onClose);
+  useInFront(onClose);
   useEffect(() => {
     const animation = fade(shown, 1, reduced ? 0 : 180);
     animation.start();
