@@ -7,6 +7,7 @@ import { AdaptiveModal } from '@/ui/AdaptiveModal';
 import { CRButton } from '@/ui/CRButton';
 import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
+import { LiveRegion } from '@/ui/LiveRegion';
 
 /** Tells, before the first tunnel, what data the VPN uses; the waiting connect goes on with the answer. */
 export function AndroidVpnDisclosure() {
@@ -79,9 +80,9 @@ function DisclosureSheet({ isRequested }: { isRequested: boolean }) {
         <CRText>{t('androidVpnDisclosure.data')}</CRText>
         <CRText>{t('androidVpnDisclosure.dns')}</CRText>
         {failed ? (
-          <View role="alert">
+          <LiveRegion role="alert">
             <CRText tone="danger">{t('privacyRelease.tryAgain')}</CRText>
-          </View>
+          </LiveRegion>
         ) : null}
       </View>
     </AdaptiveModal>

@@ -6,6 +6,7 @@ import { CRButton } from '@/ui/CRButton';
 import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
 import { IconDisc } from '@/ui/IconDisc';
+import { LiveRegion } from '@/ui/LiveRegion';
 import { useRedesignTokens } from '@/ui/redesign';
 import { apkUpdater, isBadPackage, type ApkUpdateState } from '@/updates/apkUpdater';
 
@@ -103,7 +104,7 @@ export function ApkUpdateActions({ update, onLater }: ApkUpdateActionsProps) {
 
 function Texts({ title, body, danger }: { title: string; body?: string; danger?: boolean }) {
   return (
-    <View aria-live="polite" style={styles.texts}>
+    <LiveRegion style={styles.texts}>
       <CRTitle size="sm" style={styles.centred}>
         {title}
       </CRTitle>
@@ -112,7 +113,7 @@ function Texts({ title, body, danger }: { title: string; body?: string; danger?:
           {body}
         </CRText>
       ) : null}
-    </View>
+    </LiveRegion>
   );
 }
 

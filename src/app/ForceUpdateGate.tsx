@@ -12,6 +12,7 @@ import { CRButton } from '@/ui/CRButton';
 import { CRScreen } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
+import { LiveRegion } from '@/ui/LiveRegion';
 import { apkUpdater, useApkUpdate } from '@/updates/apkUpdater';
 import { safeUpdateUrl } from '@/updates/updateLinks';
 import { isVersionBelow } from '@/updates/versions';
@@ -84,11 +85,11 @@ function UpdateLink({ url }: { url: string | null }) {
     <View style={styles.link}>
       {url ? <CRButton title={t('forceUpdate.updateButton')} onPress={() => open(url)} /> : null}
       {!url || hasFailed ? (
-        <View role="alert">
+        <LiveRegion role="alert">
           <CRText tone="danger" style={styles.centred}>
             {t('recovery.updateUnavailable')}
           </CRText>
-        </View>
+        </LiveRegion>
       ) : null}
     </View>
   );

@@ -1,8 +1,8 @@
-import { View } from 'react-native';
 import { useNetworkStatus } from '@/core/reachability';
 import { useTranslation } from '@/i18n/useTranslation';
 import { PILL_COLORS, PillArea, pillStyle, PillText } from './PillArea';
 import { useCurrentRoute } from './useCurrentRoute';
+import { LiveRegion } from '@/ui/LiveRegion';
 
 /** Over every screen while the device has no network, but for the home tab, whose own headline says it. */
 export function OfflineBanner() {
@@ -12,9 +12,9 @@ export function OfflineBanner() {
   if (isOnline || route === 'Home') return null;
   return (
     <PillArea inert level={999}>
-      <View role="alert" style={[pillStyle, { backgroundColor: PILL_COLORS.info }]}>
+      <LiveRegion role="alert" style={[pillStyle, { backgroundColor: PILL_COLORS.info }]}>
         <PillText text={t('common.offlineMode')} lines={2} />
-      </View>
+      </LiveRegion>
     </PillArea>
   );
 }

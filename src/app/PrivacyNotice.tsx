@@ -11,6 +11,7 @@ import { useSafeAreaInsets } from '@/platform/safeArea';
 import { Text } from '@/platform/text';
 import { CRButton } from '@/ui/CRButton';
 import { CRText } from '@/ui/CRText';
+import { LiveRegion } from '@/ui/LiveRegion';
 import { useRedesignTokens } from '@/ui/redesign';
 import { FONT_SCALE, Fonts, radius } from '@/ui/tokens';
 import { useFadingPresence } from './useFadingPresence';
@@ -98,9 +99,9 @@ function NoticeText({ storeFailed }: { storeFailed: boolean }) {
         </CRText>
       </Pressable>
       {storeFailed || linkFailed ? (
-        <View role="alert">
+        <LiveRegion role="alert">
           <CRText tone="danger">{t('privacyRelease.tryAgain')}</CRText>
-        </View>
+        </LiveRegion>
       ) : null}
     </>
   );

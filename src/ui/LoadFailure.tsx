@@ -1,9 +1,10 @@
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
 import { CRButton } from './CRButton';
 import { CRCard } from './CRCard';
 import { CRText } from './CRText';
 import { CRTitle } from './CRTitle';
+import { LiveRegion } from './LiveRegion';
 
 interface LoadFailureProps {
   title?: string;
@@ -19,10 +20,10 @@ export function LoadFailure({ title, text, isRetrying, disabled, onRetry }: Load
   const { t } = useTranslation();
   return (
     <CRCard style={styles.card}>
-      <View role="alert" aria-live="polite" style={styles.texts}>
+      <LiveRegion role="alert" style={styles.texts}>
         {title ? <CRTitle size="sm">{title}</CRTitle> : null}
         <CRText>{text}</CRText>
-      </View>
+      </LiveRegion>
       <CRButton
         kind="soft"
         size="md"

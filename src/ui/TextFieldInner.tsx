@@ -1,6 +1,7 @@
 import { memo, useState } from 'react';
 import { StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
 import { Text, TextInput, type TextInputProps } from '@/platform/text';
+import { LiveRegion } from './LiveRegion';
 import { useTheme } from './theme';
 import { Fonts, radius, sizes, spacing, typography } from './tokens';
 
@@ -57,9 +58,9 @@ export const TextFieldInner = memo(function TextFieldInner(props: TextFieldProps
         ]}
       />
       {note ? (
-        <View aria-live="polite">
+        <LiveRegion>
           <Text style={[styles.note, { color: error ? theme.error : theme.textTertiary }]}>{note}</Text>
-        </View>
+        </LiveRegion>
       ) : null}
     </View>
   );

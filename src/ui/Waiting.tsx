@@ -1,6 +1,7 @@
-import { ActivityIndicator, StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
+import { ActivityIndicator, StyleSheet, type StyleProp, type ViewStyle } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
 import { CRText } from './CRText';
+import { LiveRegion } from './LiveRegion';
 import { useRedesignTokens } from './redesign';
 
 interface WaitingProps {
@@ -13,7 +14,7 @@ export function Waiting({ text, style }: WaitingProps) {
   const { accent } = useRedesignTokens();
   const { t } = useTranslation();
   return (
-    <View aria-live="polite" style={[styles.waiting, style]}>
+    <LiveRegion style={[styles.waiting, style]}>
       <ActivityIndicator
         size="large"
         color={accent}
@@ -21,7 +22,7 @@ export function Waiting({ text, style }: WaitingProps) {
         accessibilityLabel={text ? undefined : t('common.loading')}
       />
       {text ? <CRText style={styles.text}>{text}</CRText> : null}
-    </View>
+    </LiveRegion>
   );
 }
 

@@ -76,7 +76,7 @@ test('a toast leaves after its time, and a new message starts it anew', async ()
 test('a screen reader hears of a wrong entry and of what is loading', async () => {
   const field = await renderThemed(<TextFieldInner label="Name" error="This name is taken" />);
   // The system hears of a view's changes; a text doesn't pass the word on.
-  expect(field.UNSAFE_getAllByProps({ 'aria-live': 'polite' })[0]!.type).toBe(View);
+  expect(field.UNSAFE_getAllByProps({ 'aria-live': 'polite', collapsable: false })[0]!.type).toBe(View);
 
   const waiting = await renderThemed(<Waiting />);
   expect(waiting.UNSAFE_getByType(ActivityIndicator).props.accessibilityLabel).toBe('Loading...');

@@ -1,6 +1,5 @@
 import { useFocusEffect, useNavigation } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
-import { View } from 'react-native';
 import { apiService } from '@/api/apiService';
 import type { AccountDeletionStatus } from '@/api/endpoints/account';
 import { APP_CONFIG } from '@/core/config';
@@ -18,6 +17,7 @@ import { CRCard } from '@/ui/CRCard';
 import { CRScreen } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
 import { CRTopBar } from '@/ui/CRTopBar';
+import { LiveRegion } from '@/ui/LiveRegion';
 import { LoadFailure } from '@/ui/LoadFailure';
 import { useRedesignTokens } from '@/ui/redesign';
 import { Fonts } from '@/ui/tokens';
@@ -101,9 +101,9 @@ export function AccountDeletionScreen() {
         />
       )}
       {hasFailed && (status || isMember) ? (
-        <View role="alert" aria-live="polite">
+        <LiveRegion role="alert">
           <CRText tone="danger">{t('accountDeletion.error')}</CRText>
-        </View>
+        </LiveRegion>
       ) : null}
       <CRButton kind="ghost" title={t('about.privacyPolicy')} onPress={open(APP_CONFIG.privacyUrl)} />
     </CRScreen>
@@ -122,7 +122,7 @@ function Request({ status, open }: RequestProps) {
   const statusUrl = `${APP_CONFIG.accountDeletionUrl}/status#receipt=${encodeURIComponent(receipt)}`;
   return (
     <CRCard style={{ gap: 10 }}>
-      <View aria-live="polite">
+      <LiveRegion>
         <CRText tone="primary" strong>
           {state === 'completed'
             ? t('accountDeletion.completed')
@@ -130,7 +130,7 @@ function Request({ status, open }: RequestProps) {
               ? t('accountDeletion.accepted', { date: due_at.slice(0, 10) })
               : t('accountDeletion.acceptedWithoutDate')}
         </CRText>
-      </View>
+      </LiveRegion>
       <CRText>{t('accountDeletion.keepReceipt')}</CRText>
       <Text selectable style={{ color: ink, fontFamily: Fonts.mono, fontSize: 13, lineHeight: 18 }}>
         {receipt}

@@ -4,6 +4,7 @@ import { Text } from '@/platform/text';
 import { EMAIL_EXAMPLE } from '@/screens/signIn/emailAddress';
 import { CRText } from '@/ui/CRText';
 import { CRTextField } from '@/ui/CRTextField';
+import { LiveRegion } from '@/ui/LiveRegion';
 import { useRedesignTokens } from '@/ui/redesign';
 import type { CheckoutEmailBinding } from './useCheckoutEmail';
 
@@ -28,7 +29,7 @@ export function CheckoutEmailField({ binding, disabled = false, onSignIn }: Chec
         onChangeText={setEmail}
         editable={!disabled && !busy}
       />
-      <View aria-live="polite">
+      <LiveRegion>
         <CRText tone={error ? 'danger' : 'secondary'} style={styles.note}>
           {error ?? t('checkout.emailForReceiptAndLogin')}
           {conflict ? (
@@ -44,7 +45,7 @@ export function CheckoutEmailField({ binding, disabled = false, onSignIn }: Chec
             </>
           ) : null}
         </CRText>
-      </View>
+      </LiveRegion>
     </View>
   );
 }

@@ -4,6 +4,7 @@ import { useTranslation } from '@/i18n/useTranslation';
 import { Text } from '@/platform/text';
 import { CRButton } from '@/ui/CRButton';
 import { CRText } from '@/ui/CRText';
+import { LiveRegion } from '@/ui/LiveRegion';
 import { useRedesignTokens } from '@/ui/redesign';
 import { FONT_SCALE, Fonts } from '@/ui/tokens';
 import type { CheckoutOrder } from './checkoutOrder';
@@ -32,11 +33,11 @@ export function PayDock(props: PayDockProps) {
     <View style={styles.dock}>
       {isPayable && isBlocked ? (
         <>
-          <View role="alert">
+          <LiveRegion role="alert">
             <CRText tone="danger" style={styles.text}>
               {t('checkout.renewalUnavailable')}
             </CRText>
-          </View>
+          </LiveRegion>
           <CRButton kind="soft" size="md" title={t('common.retry')} onPress={onRetry} />
         </>
       ) : isPayable && period ? (

@@ -27,6 +27,7 @@ import { CRScreen } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
 import { CRTopBar } from '@/ui/CRTopBar';
+import { LiveRegion } from '@/ui/LiveRegion';
 import { useRedesignTokens } from '@/ui/redesign';
 import { layout } from '@/ui/tokens';
 import { useWideLayout } from '@/ui/useWideLayout';
@@ -120,9 +121,9 @@ function PaymentDialog({ state: { isChecking, feedback }, onCheck, onClose }: Pa
         <CRTitle size="sm" heading style={styles.centred}>
           {title}
         </CRTitle>
-        <View aria-live="polite">
+        <LiveRegion>
           <CRText style={styles.centred}>{message}</CRText>
-        </View>
+        </LiveRegion>
         {!isChecking && feedback?.canRetry ? (
           <CRButton title={t('payment.checkStatus')} onPress={onCheck} />
         ) : null}

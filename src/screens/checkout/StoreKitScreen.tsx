@@ -1,7 +1,7 @@
 import { useFocusEffect, useNavigation } from '@react-navigation/native';
 import { useQuery } from '@tanstack/react-query';
 import { useCallback, useState } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet } from 'react-native';
 import { fetchStoreCatalogue, purchaseInStore } from '@/commerce/storePurchase';
 import { APP_CONFIG } from '@/core/config';
 import { openExternal } from '@/core/openExternal';
@@ -15,6 +15,7 @@ import { CRCard } from '@/ui/CRCard';
 import { CRScreen } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
 import { CRTopBar } from '@/ui/CRTopBar';
+import { LiveRegion } from '@/ui/LiveRegion';
 import { useOneAtATime } from '@/ui/useOneAtATime';
 
 // A page that doesn't open leaves everything as it was.
@@ -138,9 +139,9 @@ function ProductCard({ product: { name, description, price }, isBusy, onPress }:
 
 function Notice({ text }: { text: string }) {
   return (
-    <View role="alert" aria-live="polite">
+    <LiveRegion role="alert">
       <CRText tone="primary">{text}</CRText>
-    </View>
+    </LiveRegion>
   );
 }
 

@@ -1,6 +1,5 @@
 import { useNavigation } from '@react-navigation/native';
 import { createElement } from 'react';
-import { View } from 'react-native';
 import { isGooglePlayBuild } from '@/core/paymentPolicy';
 import { useTranslation } from '@/i18n/useTranslation';
 import { useStorePaymentPolicy } from '@/queries/useStorePaymentPolicy';
@@ -10,6 +9,7 @@ import { CRButton } from '@/ui/CRButton';
 import { CRScreen } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
 import { CRTopBar } from '@/ui/CRTopBar';
+import { LiveRegion } from '@/ui/LiveRegion';
 import { CheckoutScreen } from './CheckoutScreen';
 import { PaymentWebViewScreen } from './PaymentWebViewScreen';
 import { StoreKitScreen } from './StoreKitScreen';
@@ -47,9 +47,9 @@ function Unavailable({ checkingCountry, retryCountry }: UnavailableProps) {
   return (
     <CRScreen>
       <CRTopBar title={t('plans.comparisonTitle')} onBack={() => navigation.goBack()} />
-      <View role="alert">
+      <LiveRegion role="alert">
         <CRText>{t(checkingCountry ? 'plans.loading' : 'storekit.checkoutUnavailable')}</CRText>
-      </View>
+      </LiveRegion>
       {isGooglePlayBuild ? (
         <CRButton kind="soft" title={t('common.retry')} loading={checkingCountry} onPress={retryCountry} />
       ) : null}

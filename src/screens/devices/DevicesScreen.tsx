@@ -1,6 +1,5 @@
 import { useNavigation } from '@react-navigation/native';
 import { useEffect, useEffectEvent, useState } from 'react';
-import { View } from 'react-native';
 import { useNetworkStatus } from '@/core/reachability';
 import { hasVpnSubscriptionAccess } from '@/core/subscription';
 import { useTranslation } from '@/i18n/useTranslation';
@@ -15,6 +14,7 @@ import { CRRefreshControl } from '@/ui/CRRefreshControl';
 import { CRTabScreen } from '@/ui/CRTabScreen';
 import { CRText } from '@/ui/CRText';
 import { triggerHaptic } from '@/ui/haptics';
+import { LiveRegion } from '@/ui/LiveRegion';
 import { LoadFailure } from '@/ui/LoadFailure';
 import { Toast } from '@/ui/Toast';
 import { Waiting } from '@/ui/Waiting';
@@ -135,9 +135,9 @@ function DevicesOfAccount() {
 function Note({ text }: { text: string }) {
   return (
     <CRCard>
-      <View aria-live="polite">
+      <LiveRegion>
         <CRText>{text}</CRText>
-      </View>
+      </LiveRegion>
     </CRCard>
   );
 }

@@ -4,6 +4,7 @@ import { CRChip } from '@/ui/CRChip';
 import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
 import { IconDisc } from '@/ui/IconDisc';
+import { LiveRegion } from '@/ui/LiveRegion';
 import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
 import { radius } from '@/ui/tokens';
@@ -30,7 +31,7 @@ export function LimitHead({ limit, used, count, notice }: LimitHeadProps) {
       <CRText style={styles.subtitle}>{t('deviceLimit.gateSubtitle', { count, used, limit })}</CRText>
       <CRChip tone="warn">{t('deviceLimit.gateUsed', { used, limit })}</CRChip>
       {notice === 'idle' ? null : (
-        <View aria-live="polite" style={[styles.notice, { backgroundColor: goodWash }]}>
+        <LiveRegion style={[styles.notice, { backgroundColor: goodWash }]}>
           {notice === 'checking' ? (
             <ActivityIndicator size="small" color={good} />
           ) : (
@@ -39,7 +40,7 @@ export function LimitHead({ limit, used, count, notice }: LimitHeadProps) {
           <CRText tone="primary" style={styles.noticeText}>
             {t(notice === 'checking' ? 'deviceLimit.paidChecking' : 'deviceLimit.paidPending')}
           </CRText>
-        </View>
+        </LiveRegion>
       )}
     </View>
   );

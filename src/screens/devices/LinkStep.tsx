@@ -8,6 +8,7 @@ import { useStore } from '@/tools/store';
 import { CRButton } from '@/ui/CRButton';
 import { CREyebrow } from '@/ui/CREyebrow';
 import { CRText } from '@/ui/CRText';
+import { LiveRegion } from '@/ui/LiveRegion';
 import { useRedesignTokens } from '@/ui/redesign';
 import { Fonts, radius } from '@/ui/tokens';
 import { isLinkPending, siteOf, sortClients, type DeviceAddition } from './deviceAddition';
@@ -59,9 +60,9 @@ export function LinkStep({ addition, connect }: LinkStepProps) {
             onPress={() => void addition.openClient(client)}
           />
           {brokenClient === client.id ? (
-            <View role="alert" aria-live="polite">
+            <LiveRegion role="alert">
               <CRText tone="danger">{t('devices.add.openFailed', { app: client.name })}</CRText>
-            </View>
+            </LiveRegion>
           ) : null}
           {client.downloadUrl ? (
             <Text

@@ -1,9 +1,9 @@
-import { View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
 import { useStore } from '@/tools/store';
 import { CRButton } from '@/ui/CRButton';
 import { CRText } from '@/ui/CRText';
 import { CRTextField } from '@/ui/CRTextField';
+import { LiveRegion } from '@/ui/LiveRegion';
 import { ChoiceTiles } from './ChoiceTiles';
 import { PLATFORMS, type DeviceAddition, type PlatformId } from './deviceAddition';
 import { Notice } from './Notice';
@@ -36,9 +36,9 @@ export function PlatformStep({ addition, isOnline }: PlatformStepProps) {
         onChoose={addition.choosePlatform}
       />
       {error?.field === 'platform' ? (
-        <View role="alert" aria-live="polite">
+        <LiveRegion role="alert">
           <CRText tone="danger">{error.text}</CRText>
-        </View>
+        </LiveRegion>
       ) : null}
       <CRTextField
         label={t('devices.add.nameLabel')}
@@ -61,9 +61,9 @@ export function PlatformStep({ addition, isOnline }: PlatformStepProps) {
         onPress={create}
       />
       {isCreating ? (
-        <View aria-live="polite">
+        <LiveRegion>
           <CRText>{t('devices.add.creating')}</CRText>
-        </View>
+        </LiveRegion>
       ) : null}
     </>
   );

@@ -7,6 +7,7 @@ import { Pressable } from '@/platform/pressable';
 import { useSafeAreaInsets } from '@/platform/safeArea';
 import { useAnimatedValue } from '@/ui/animation';
 import { CRText } from '@/ui/CRText';
+import { LiveRegion } from '@/ui/LiveRegion';
 import { useRedesignTokens } from '@/ui/redesign';
 import { elevation, layout, radius } from '@/ui/tokens';
 import { useReducedMotion } from '@/ui/useReducedMotion';
@@ -37,10 +38,7 @@ export function InAppToast({ message, onFinished }: InAppToastProps) {
     <Animated.View
       style={[styles.layer, { top: insets.top + 8, opacity: shown, transform: [{ translateY }] }]}
     >
-      <View
-        aria-live="polite"
-        style={[styles.toast, elevation.md(isDark), { backgroundColor: card, borderColor: line }]}
-      >
+      <LiveRegion style={[styles.toast, elevation.md(isDark), { backgroundColor: card, borderColor: line }]}>
         <Pressable
           role="button"
           aria-label={content.title || content.body}
@@ -62,7 +60,7 @@ export function InAppToast({ message, onFinished }: InAppToastProps) {
           </View>
         </Pressable>
         {content.dismissible ? <CloseButton onPress={dismiss} /> : null}
-      </View>
+      </LiveRegion>
     </Animated.View>
   );
 }

@@ -10,6 +10,7 @@ import { CRButton } from '@/ui/CRButton';
 import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
 import { triggerHaptic } from '@/ui/haptics';
+import { LiveRegion } from '@/ui/LiveRegion';
 import { useRedesignTokens } from '@/ui/redesign';
 import { TextButton } from './messageParts';
 import { StepBody } from './StepBody';
@@ -69,12 +70,12 @@ function SurveySheet({ survey, onFinished }: SurveyHostProps) {
     >
       <View style={styles.content}>
         <Progress position={position} count={steps.length} />
-        <View aria-live="polite" style={styles.question}>
+        <LiveRegion style={styles.question}>
           <CRTitle size="sm" heading>
             {title}
           </CRTitle>
           {typeof step.subtitle === 'string' && step.subtitle ? <CRText>{step.subtitle}</CRText> : null}
-        </View>
+        </LiveRegion>
         <StepBody
           key={position}
           step={step}
@@ -88,9 +89,9 @@ function SurveySheet({ survey, onFinished }: SurveyHostProps) {
           }}
         />
         {hasFailed && !isSending ? (
-          <View role="alert">
+          <LiveRegion role="alert">
             <CRText tone="danger">{t('deviceManage.networkErrorRetry')}</CRText>
-          </View>
+          </LiveRegion>
         ) : null}
       </View>
     </AdaptiveModal>

@@ -25,6 +25,7 @@ import { CRScreen } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
 import { CRTopBar } from '@/ui/CRTopBar';
+import { LiveRegion } from '@/ui/LiveRegion';
 import { useRedesignTokens } from '@/ui/redesign';
 import { useLargeText } from '@/ui/textScaling';
 import { radius } from '@/ui/tokens';
@@ -142,7 +143,7 @@ function Failure({ text, canSaveAccount = false }: { text: string; canSaveAccoun
   const navigation = useNavigation();
   const { dangerWash } = useRedesignTokens();
   return (
-    <View role="alert" style={[styles.failure, { backgroundColor: dangerWash }]}>
+    <LiveRegion role="alert" style={[styles.failure, { backgroundColor: dangerWash }]}>
       <CRText tone="danger">{text}</CRText>
       {canSaveAccount ? (
         <CRButton
@@ -152,7 +153,7 @@ function Failure({ text, canSaveAccount = false }: { text: string; canSaveAccoun
           onPress={() => navigation.navigate('AccountAccess', { intent: 'save' })}
         />
       ) : null}
-    </View>
+    </LiveRegion>
   );
 }
 

@@ -6,6 +6,7 @@ import { Pressable } from '@/platform/pressable';
 import { TextInput } from '@/platform/text';
 import { CREyebrow } from '@/ui/CREyebrow';
 import { CRText } from '@/ui/CRText';
+import { LiveRegion } from '@/ui/LiveRegion';
 import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
 import { Fonts, radius, sizes } from '@/ui/tokens';
@@ -64,11 +65,11 @@ export function GiftCodeField({ value, message, isValid, onChange, onClear, onSu
           </Pressable>
         )}
       </LeftToRight>
-      <View aria-live="polite">
+      <LiveRegion>
         <CRText tone={message ? 'danger' : 'tertiary'} style={styles.note}>
           {message ?? t('gifts.codeInputHint')}
         </CRText>
-      </View>
+      </LiveRegion>
     </View>
   );
 }

@@ -1,6 +1,6 @@
 import { useNavigation, useRoute, type RouteProp } from '@react-navigation/native';
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { ActivityIndicator, StyleSheet } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
 import type { RouteParams } from '@/navigation/routes';
 import { MY_GIFTS_QUERY_KEY, useGiftOrderQuery } from '@/queries/gifts';
@@ -10,6 +10,7 @@ import { CRButton } from '@/ui/CRButton';
 import { CRScreen } from '@/ui/CRScreen';
 import { CRTopBar } from '@/ui/CRTopBar';
 import { IconDisc } from '@/ui/IconDisc';
+import { LiveRegion } from '@/ui/LiveRegion';
 import { useRedesignTokens } from '@/ui/redesign';
 import { BoughtGift } from './BoughtGift';
 import { GiftHead } from './GiftHead';
@@ -91,13 +92,13 @@ function Waiting({ isOver, onRetry }: { isOver: boolean; onRetry: () => void }) 
     );
   }
   return (
-    <View aria-live="polite" style={styles.waiting}>
+    <LiveRegion style={styles.waiting}>
       <GiftHead
         picture={<ActivityIndicator size="large" color={accent} style={styles.spinner} />}
         title={t('gifts.preparingGift')}
         body={t('gifts.preparingGiftSub')}
       />
-    </View>
+    </LiveRegion>
   );
 }
 

@@ -4,6 +4,7 @@ import { useWindowMetrics } from '@/platform/appearance';
 import { Text } from '@/platform/text';
 import { useStore } from '@/tools/store';
 import { CRBigToggle } from '@/ui/CRBigToggle';
+import { LiveRegion } from '@/ui/LiveRegion';
 import { useRedesignTokens } from '@/ui/redesign';
 import { useTextWidth } from '@/ui/textScaling';
 import { FONT_SCALE, Fonts } from '@/ui/tokens';
@@ -37,7 +38,7 @@ export function HomeConnectionPanel(props: HomeConnectionPanelProps) {
     <View style={[styles.panel, props.wide ? [styles.wide, isLow && styles.low] : { marginTop: room.above }]}>
       {isSplit ? <View style={styles.half} /> : null}
       <View style={[styles.status, { minHeight: STATUS_HEIGHT * scale }]}>
-        <View aria-live="polite">
+        <LiveRegion>
           <Text textBreakStrategy="balanced" style={[styles.statusText, { color: props.statusColor ?? ink }]}>
             <View style={styles.dotPlace}>
               <View style={{ width: DOT, height: DOT / 2 + 6 * scale }}>
@@ -46,7 +47,7 @@ export function HomeConnectionPanel(props: HomeConnectionPanelProps) {
             </View>
             {props.status}
           </Text>
-        </View>
+        </LiveRegion>
         <Text numberOfLines={2} textBreakStrategy="balanced" style={[styles.subtitle, { color: inkSoft }]}>
           {props.subtitle}
         </Text>

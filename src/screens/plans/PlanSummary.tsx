@@ -4,6 +4,7 @@ import { useTranslation } from '@/i18n/useTranslation';
 import { useWindowMetrics } from '@/platform/appearance';
 import { Text } from '@/platform/text';
 import { CRButton } from '@/ui/CRButton';
+import { LiveRegion } from '@/ui/LiveRegion';
 import { useRedesignTokens } from '@/ui/redesign';
 import { useLargeText } from '@/ui/textScaling';
 import { FONT_SCALE, Fonts } from '@/ui/tokens';
@@ -37,7 +38,7 @@ export function PlanSummary({ title, amount, laterAmount, action, onPress }: Pla
             {title}
           </Text>
         </View>
-        <View aria-live="polite" style={styles.price}>
+        <LiveRegion style={styles.price}>
           <Text maxFontSizeMultiplier={FONT_SCALE.dense} style={[styles.amount, { color: ink }]}>
             {`${formatNumber(amount)} ₽`}
           </Text>
@@ -46,7 +47,7 @@ export function PlanSummary({ title, amount, laterAmount, action, onPress }: Pla
               {t('plans.firstMonthThen', { full: formatNumber(laterAmount) })}
             </Text>
           ) : null}
-        </View>
+        </LiveRegion>
       </View>
       <CRButton
         title={action}

@@ -5,6 +5,7 @@ import { CRChip } from '@/ui/CRChip';
 import { useScrollPage } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
+import { LiveRegion } from '@/ui/LiveRegion';
 import { useVpnSession } from '@/vpn/useVpn';
 import { countIssues, type RepairState } from './connectionRepair';
 import { TintedIcon } from './TintedIcon';
@@ -42,7 +43,7 @@ export function RepairSummary({ state }: { state: RepairState }) {
                 : 'warn'
         }
       />
-      <View aria-live="polite" style={styles.texts}>
+      <LiveRegion style={styles.texts}>
         <CRTitle size="sm">{title}</CRTitle>
         <CRText>{t(isChecking ? 'connectionRepair.heroBody' : 'connectionRepair.resultsBody')}</CRText>
         {isUnprotected ? (
@@ -57,7 +58,7 @@ export function RepairSummary({ state }: { state: RepairState }) {
           </View>
         ) : null}
         {outcome?.reason ? <CRText tone="danger">{outcome.reason}</CRText> : null}
-      </View>
+      </LiveRegion>
     </CRCard>
   );
 }

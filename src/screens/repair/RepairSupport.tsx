@@ -8,6 +8,7 @@ import { CRCard } from '@/ui/CRCard';
 import { CREyebrow } from '@/ui/CREyebrow';
 import { useScrollPage } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
+import { LiveRegion } from '@/ui/LiveRegion';
 import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
 import { Fonts } from '@/ui/tokens';
@@ -53,9 +54,9 @@ export function RepairSupport({ state, onSend }: RepairSupportProps) {
           onPress={onSend}
         />
         {hasSendFailed ? (
-          <View role="alert" onLayout={() => scrollPage('bottom')}>
+          <LiveRegion role="alert" onLayout={() => scrollPage('bottom')}>
             <CRText tone="danger">{t('connectionRepair.sendFailed')}</CRText>
-          </View>
+          </LiveRegion>
         ) : null}
         <CRButton
           kind="ghost"
@@ -78,11 +79,11 @@ function LogsLine({ result }: { result: ManualBundleResult }) {
   const { title, message } = describeManualBundleResult(t, result);
   const scrollPage = useScrollPage();
   return (
-    <View aria-live="polite" onLayout={() => scrollPage('bottom')}>
+    <LiveRegion onLayout={() => scrollPage('bottom')}>
       <Text selectable style={[styles.line, { color: result.ok ? good : danger }]}>
         {`${title}. ${message}`}
       </Text>
-    </View>
+    </LiveRegion>
   );
 }
 

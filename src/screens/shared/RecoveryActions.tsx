@@ -9,6 +9,7 @@ import { Text } from '@/platform/text';
 import { buildConnectionDiagnosticReport, runConnectionDiagnostics } from '@/telemetry/selfTest';
 import { useScrollPage } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
+import { LiveRegion } from '@/ui/LiveRegion';
 import { useRedesignTokens } from '@/ui/redesign';
 import { Fonts, radius } from '@/ui/tokens';
 import { useOneAtATime } from '@/ui/useOneAtATime';
@@ -44,11 +45,11 @@ export function RecoveryActions({ allowDisconnect = false }: RecoveryActionsProp
       )}
       {allowDisconnect ? link(t('recovery.disconnect'), disconnect) : null}
       {failed ? (
-        <View role="alert">
+        <LiveRegion role="alert">
           <CRText tone="danger" style={styles.error}>
             {t('recovery.failed')}
           </CRText>
-        </View>
+        </LiveRegion>
       ) : null}
       {report ? (
         <>

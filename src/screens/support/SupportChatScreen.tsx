@@ -14,6 +14,7 @@ import { useStore } from '@/tools/store';
 import { AccountActionDialog } from '@/ui/AccountActionDialog';
 import { CRListScreen } from '@/ui/CRListScreen';
 import { CRText } from '@/ui/CRText';
+import { LiveRegion } from '@/ui/LiveRegion';
 import { openAttachmentOutside } from './attachmentAddress';
 import { AttachmentLine } from './AttachmentLine';
 import { AttachSheet } from './AttachSheet';
@@ -89,9 +90,9 @@ function SupportChat() {
             ) : (
               <>
                 {report.status ? (
-                  <View aria-live="polite">
+                  <LiveRegion>
                     <CRText>{report.status}</CRText>
-                  </View>
+                  </LiveRegion>
                 ) : null}
                 <AttachmentLine attachment={attachment} />
                 <Composer

@@ -3,6 +3,7 @@ import { useTranslation } from '@/i18n/useTranslation';
 import { Pressable } from '@/platform/pressable';
 import { CRButton } from '@/ui/CRButton';
 import { CRText } from '@/ui/CRText';
+import { LiveRegion } from '@/ui/LiveRegion';
 import { useRedesignTokens } from '@/ui/redesign';
 import { Shimmer } from '@/ui/Shimmer';
 import { SvgIcon } from '@/ui/SvgIcon';
@@ -58,7 +59,7 @@ export function ErrorBanner({ message, onRetry }: { message: string; onRetry: ()
   const { t } = useTranslation();
   const { danger, dangerWash } = useRedesignTokens();
   return (
-    <View role="alert" style={[styles.banner, { backgroundColor: dangerWash }]}>
+    <LiveRegion role="alert" style={[styles.banner, { backgroundColor: dangerWash }]}>
       <SvgIcon name="alert-circle" size={18} color={danger} />
       <CRText tone="danger" style={styles.fill}>
         {message}
@@ -68,7 +69,7 @@ export function ErrorBanner({ message, onRetry }: { message: string; onRetry: ()
           {t('common.retry')}
         </CRText>
       </Pressable>
-    </View>
+    </LiveRegion>
   );
 }
 

@@ -12,6 +12,7 @@ import { AdaptiveModal } from '@/ui/AdaptiveModal';
 import { CRButton } from '@/ui/CRButton';
 import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
+import { LiveRegion } from '@/ui/LiveRegion';
 import { useRedesignTokens } from '@/ui/redesign';
 import { Fonts, radius } from '@/ui/tokens';
 import { createPairingApproval } from './pairingApproval';
@@ -58,9 +59,9 @@ export function TvPairingApproval() {
           {t('tv.confirmTitle')}
         </CRTitle>
         {canApprove ? <VerificationCode code={code} /> : null}
-        <View aria-live="polite">
+        <LiveRegion>
           <CRText style={styles.text}>{text()}</CRText>
-        </View>
+        </LiveRegion>
         {canApprove ? (
           <CRButton
             title={t('tv.confirmPairing')}

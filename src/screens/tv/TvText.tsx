@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
-import { StyleSheet, View, type StyleProp, type TextStyle } from 'react-native';
+import { StyleSheet, type StyleProp, type TextStyle } from 'react-native';
 import { Text } from '@/platform/text';
+import { LiveRegion } from '@/ui/LiveRegion';
 import { Fonts, useTheme } from '@/ui/tokens';
 
 const TONES = {
@@ -33,7 +34,7 @@ export function TvText({ children, kind = 'body', tone = 'primary', live, style 
       {children}
     </Text>
   );
-  return live ? <View aria-live="polite">{text}</View> : text;
+  return live ? <LiveRegion>{text}</LiveRegion> : text;
 }
 
 const styles = StyleSheet.create({

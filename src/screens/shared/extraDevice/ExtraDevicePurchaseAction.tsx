@@ -8,6 +8,7 @@ import { useCheckoutEmail } from '@/screens/checkout/useCheckoutEmail';
 import { CRButton, type CRButtonProps } from '@/ui/CRButton';
 import { CRText } from '@/ui/CRText';
 import { InlineBanner } from '@/ui/InlineBanner';
+import { LiveRegion } from '@/ui/LiveRegion';
 import { useRedesignTokens } from '@/ui/redesign';
 import { sizes } from '@/ui/tokens';
 import type { ExtraDevicePurchaseState, NavigateAfterClose } from './useExtraDevicePurchase';
@@ -29,9 +30,9 @@ export function ExtraDevicePurchaseAction(props: ExtraDevicePurchaseActionProps)
 
   if (!canBuy && loadingOffer) {
     return (
-      <View aria-live="polite" style={styles.note}>
+      <LiveRegion style={styles.note}>
         <CRText>{t('extraDevice.loadingOffer')}</CRText>
-      </View>
+      </LiveRegion>
     );
   }
   if (!canBuy && offerFailed) {
@@ -73,12 +74,12 @@ export function ExtraDevicePurchaseAction(props: ExtraDevicePurchaseActionProps)
   return (
     <View style={styles.block}>
       {isConfirming ? (
-        <View aria-live="polite">
+        <LiveRegion>
           <CRText tone="primary">
             {t('extraDevice.confirmHostedBody', { price })}
             {term ? ` ${t('extraDevice.currentTermEnds', { date: formatDate(term) })}` : ''}
           </CRText>
-        </View>
+        </LiveRegion>
       ) : null}
       <CRButton
         kind={kind}
