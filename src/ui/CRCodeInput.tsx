@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
 import { LeftToRight } from '@/platform/layoutDirection';
 import { Text, TextInput } from '@/platform/text';
-import { editedCode, normalizeCodeInput } from './codeInput';
+import { editedCode, normalizeCodeInput, sentByEnter } from './codeInput';
 import { CRCodeCaret } from './CRCodeCaret';
 import { useRedesignTokens } from './redesign';
 import { Fonts, radius } from './tokens';
@@ -61,8 +61,7 @@ export function CRCodeInput(props: CRCodeInputProps) {
         spellCheck={false}
         // Typing into a whole code, a wrong one that is, begins it anew.
         selectTextOnFocus={isWhole}
-        submitBehavior={isWhole ? 'blurAndSubmit' : 'submit'}
-        onSubmitEditing={() => isWhole && onSubmit?.()}
+        {...sentByEnter(isWhole, onSubmit)}
         caretHidden
         selectionColor="transparent"
         style={styles.input}

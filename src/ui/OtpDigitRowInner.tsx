@@ -4,7 +4,7 @@ import { Pressable } from '@/platform/pressable';
 import { useTranslation } from '@/i18n/useTranslation';
 import { LeftToRight } from '@/platform/layoutDirection';
 import { Text, TextInput, type TextInputRef } from '@/platform/text';
-import { normalizeCodeInput } from './codeInput';
+import { normalizeCodeInput, sentByEnter } from './codeInput';
 import { useTheme } from './theme';
 import { Fonts, radius, spacing } from './tokens';
 
@@ -14,6 +14,8 @@ interface OtpDigitRowProps {
   /** Gets the digits when they really changed: other typing reports nothing. */
   onChange: (digits: string) => void;
   autoFocus?: boolean;
+  /** Enter was pressed after a whole code. */
+  onSubmit?: () => void;
   variant?: 'default' | 'invite';
 }
 
@@ -24,7 +26,7 @@ const FOCUS_DELAY_MS = 180;
  * tells real changes only, for codes that are sent as soon as they are whole; elsewhere take `CRCodeInput`.
  */
 export const OtpDigitRowInner = memo(function OtpDigitRowInner(props: OtpDigitRowProps) {
-  const { length = 6, value, onChange, autoFocus = false, variant = 'default' } = props;
+  const { length = 6, value, onChange, autoFocus = false, onSubmit, variant = 'default' } = props;
   const { t } = useTranslation();
   const input = useRef<TextInputRef>(null);
   const [focused, setFocused] = useState(false);
@@ -71,6 +73,7 @@ export const OtpDigitRowInner = memo(function OtpDigitRowInner(props: OtpDigitRo
         importantForAutofill="yes"
         // Typing into a whole code, a wrong one that is, begins it anew.
         selectTextOnFocus={digits.length === length}
+        {...sentByEnter(digits.length === length, onSubmit)}
         caretHidden
         selectionColor="transparent"
         style={styles.input}

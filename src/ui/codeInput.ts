@@ -13,3 +13,11 @@ export function editedCode(before: string, text: string, length: number): string
   }
   return normalizeCodeInput(after, length);
 }
+
+/** Enter sends a whole code, and leaves the field alone before that. */
+export function sentByEnter(isWhole: boolean, send?: () => void) {
+  return {
+    submitBehavior: isWhole ? ('blurAndSubmit' as const) : ('submit' as const),
+    onSubmitEditing: () => isWhole && send?.(),
+  };
+}

@@ -28,14 +28,26 @@ test('the code input reports every change as digits', async () => {
   expect(onChange.mock.calls).toEqual([['987654'], ['12']]);
 });
 
-test('Enter sends a whole code only', async () => {
+test.each([
+  [
+    'code input',
+    (value: string, onSubmit: () => void) => (
+      <CRCodeInput value={value} onChangeText={jest.fn()} onSubmit={onSubmit} />
+    ),
+  ],
+  [
+    'digit row',
+    (value: string, onSubmit: () => void) => (
+      <OtpDigitRowInner value={value} onChange={jest.fn()} onSubmit={onSubmit} />
+    ),
+  ],
+])('Enter in the %s sends a whole code only', async (_, draw) => {
   const onSubmit = jest.fn();
-  const draw = (value: string) => <CRCodeInput value={value} onChangeText={jest.fn()} onSubmit={onSubmit} />;
-  const { getByLabelText, rerender } = await renderThemed(draw('12345'));
-  fireEvent(getByLabelText('Verification code'), 'submitEditing');
+  const { UNSAFE_getByType, rerender } = await renderThemed(draw('12345', onSubmit));
+  fireEvent(UNSAFE_getByType(TextInput), 'submitEditing');
   expect(onSubmit).not.toHaveBeenCalled();
-  rerender(draw('123456'));
-  fireEvent(getByLabelText('Verification code'), 'submitEditing');
+  rerender(draw('123456', onSubmit));
+  fireEvent(UNSAFE_getByType(TextInput), 'submitEditing');
   expect(onSubmit).toHaveBeenCalledTimes(1);
 });
 

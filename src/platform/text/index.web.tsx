@@ -48,10 +48,19 @@ function useFit(enabled: boolean, least: number, text: string) {
   return { fit, ref: enabled ? ref : undefined };
 }
 
-export function TextInput({ style, maxFontSizeMultiplier, allowFontScaling, ...props }: TextInputProps) {
+export function TextInput({
+  style,
+  maxFontSizeMultiplier,
+  allowFontScaling,
+  submitBehavior,
+  ...props
+}: TextInputProps) {
   const scale = useTextScale(allowFontScaling === false ? 1 : maxFontSizeMultiplier);
   const growing = props.multiline && GROWING;
-  return <SystemTextInput {...props} style={[browserStyle(style, scale), NO_OUTLINE, growing]} />;
+  const keepsFocus = submitBehavior === 'submit' && { blurOnSubmit: false };
+  return (
+    <SystemTextInput {...props} {...keepsFocus} style={[browserStyle(style, scale), NO_OUTLINE, growing]} />
+  );
 }
 
 function useTextScale(cap: number | null | undefined): number {

@@ -184,6 +184,7 @@ function Confirmation({ flow, state }: PartProps) {
     setCode('');
     void act();
   };
+  const confirm = anew(() => flow.confirm(code));
   return (
     <>
       <CRText>{t('identities.confirmExplanation', { name })}</CRText>
@@ -192,12 +193,12 @@ function Confirmation({ flow, state }: PartProps) {
       ) : (
         <>
           <CRText>{t('identities.codeHint')}</CRText>
-          <OtpDigitRowInner value={code} onChange={setCode} autoFocus={!busy} />
+          <OtpDigitRowInner value={code} onChange={setCode} autoFocus={!busy} onSubmit={confirm} />
           <CRButton
             title={t('identities.confirmUnlink')}
             loading={busy}
             disabled={code.length !== 6}
-            onPress={anew(() => flow.confirm(code))}
+            onPress={confirm}
           />
           <CRButton
             kind="soft"

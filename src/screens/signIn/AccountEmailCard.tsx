@@ -65,7 +65,13 @@ function CodeStep({ access, isLogin }: AccountEmailCardProps) {
         <CRText>{t('accountAccess.codeSentTo', { email: access.sentTo })}</CRText>
       </View>
       {/* A refused code gives the field back, with all of it selected. */}
-      <OtpDigitRowInner length={6} value={access.code} onChange={access.changeCode} autoFocus={!busy} />
+      <OtpDigitRowInner
+        length={6}
+        value={access.code}
+        onChange={access.changeCode}
+        autoFocus={!busy}
+        onSubmit={access.confirmCode}
+      />
       <ErrorLine errorKey={errorKey} />
       {access.isConflict ? (
         <CRButton
