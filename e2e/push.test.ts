@@ -73,6 +73,19 @@ test('a message that nobody opened waits for the next start, but never stops the
   const restarted = await stage.open();
   await shows(restarted, TRUST);
   expect(await onDevice(restarted, (device) => device.vpn.connectedUri())).toBeTruthy();
+
+  // Who presses the widget wants to see the connection, not an offer that came last week.
+  await background(restarted);
+  await push(restarted, 'arrive', { message_id: 'offer', screen: 'Trust' });
+  await restarted.close();
+  const byWidget = await stage.open({ link: 'zavoruzazu://widget-connect' });
+  await until(async () => {
+    const { plain } = await onDevice(byWidget, (device) => device.stored());
+    return !plain['@corvath:pending_push_payload'];
+  });
+  await byWidget.waitForTimeout(500);
+  await shows(byWidget, 'Tap to disconnect');
+  expect(await byWidget.getByText(TRUST).count()).toBe(0);
 });
 
 test('preferences: a switch is one request, and one that fails goes back and says so', async () => {

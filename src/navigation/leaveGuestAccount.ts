@@ -10,15 +10,17 @@ import { showAlert } from '@/platform/alerts';
  * account first.
  */
 export async function leaveGuestAccount(leave: () => void, save: () => void): Promise<void> {
-  if (!(await hasPaidAsGuest())) return leave();
-  showAlert(i18n.t('auth.otherAccountTitle'), i18n.t('auth.paidGuestMessage'), [
+  const messageKey = await whatStaysBehind();
+  if (!messageKey) return leave();
+  showAlert(i18n.t('auth.otherAccountTitle'), i18n.t(messageKey), [
     { text: i18n.t('common.cancel'), style: 'cancel' },
     { text: i18n.t('common.continue'), onPress: leave },
     { text: i18n.t('accountAccess.saveAccount'), onPress: save },
   ]);
 }
 
-async function hasPaidAsGuest(): Promise<boolean> {
+/** The key of a text about it; null when the account holds nothing that was paid for. */
+async function whatStaysBehind(): Promise<string | null> {
   const [role, account, openPayment] = await Promise.all([
     storage.getUserRole().catch(() => 'unknown'),
     loadOfflineSession(),
@@ -26,6 +28,8 @@ async function hasPaidAsGuest(): Promise<boolean> {
     getPendingPurchase().catch(() => 'unreadable'),
   ]);
   // Who joined somebody's subscription has paid for nothing.
-  if (role === 'child' || !isUnboundGuest(account?.user)) return false;
-  return paidUntil(account?.subscription) > 0 || openPayment !== null;
+  if (role === 'child' || !isUnboundGuest(account?.user)) return null;
+  const hasPaid = paidUntil(account?.subscription) > 0;
+  if (hasPaid && account?.subscription?.renewalSummary?.enabled) return 'auth.paidGuestRenews';
+  return hasPaid || openPayment ? 'auth.paidGuestMessage' : null;
 }

@@ -281,6 +281,8 @@ export const enStrings = {
       'A link wants to sign this device in to another account. Continue only if you asked for it yourself.',
     paidGuestMessage:
       'What you have paid for here stays with this guest account. Save the account first so that you can come back to it.',
+    paidGuestRenews:
+      'What you have paid for here stays with this guest account and keeps renewing there. Save the account first so that you can come back to it.',
     telegramTakenTitle: 'This Telegram is linked to another account',
     telegramTaken: 'To use that account on this device, sign in to it.',
     emailConflict:
