@@ -132,7 +132,11 @@ test('a purchase that waits is named, and its renewal holds for the same order o
 
 test('an offer is for one payment: the price beside the renewal is the listed one', async () => {
   const offer = { planId: 'year', amountRub: 1495, rateId: 2, devices: 5, offerId: 'intro_year' };
+  shop.failNext({ path: '/plans/', status: 500, times: 9 });
   await openCheckout(offer);
+  expect(screen.queryByRole('switch')).toBeNull();
+  shop.state.control.faults = [];
+  await press('Retry');
   await screen.findByText(/^Renewal price: 2.990 ₽ for 1 year$/);
   screen.getByRole('button', { name: /^Pay 1.495 ₽$/ });
 });

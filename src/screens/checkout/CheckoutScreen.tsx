@@ -52,11 +52,12 @@ function Checkout() {
   const email = useCheckoutEmail();
   const [wantsRenewal, setWantsRenewal] = useState(false);
   const agreed = agreedRenewal(pending, order);
-  const autoRenew = agreed ?? wantsRenewal;
   const config = useAppConfigQuery();
   const canChooseRenewal = config.data?.feature_flags?.mobile_explicit_auto_renew_v1 === true;
 
   const { planId, amountRub, devices, nextAmountRub, renewalRub } = order;
+  // Nobody agrees to a price that can't be told.
+  const autoRenew = agreed ?? (wantsRenewal && renewalRub !== undefined);
   const isPlan = planId !== ADDON;
   const isMember = userRole === 'child';
   const hasOwnEmail = Boolean(user?.email && user.emailVerified);
@@ -66,10 +67,9 @@ function Checkout() {
     order.label ??
     (isPlan ? planOrderLabel(t, language, { title: order.planTitle, devices, period: planId }) : period);
 
-  // Nobody agrees to a price that can't be told.
   const canChangeRenewal = canChooseRenewal && !isPaying && agreed === undefined && renewalRub !== undefined;
   const renewalText = () => {
-    if (renewalRub === undefined) return t(prices.isFetching ? 'plans.loading' : 'checkout.priceUnavailable');
+    if (renewalRub === undefined) return t('plans.loading');
     const key = renewalRub === amountRub ? 'checkout.purchasePeriod' : 'checkout.renewalPrice';
     return t(key, { amount: roubles(renewalRub), period });
   };
@@ -149,13 +149,20 @@ function Checkout() {
       {isPayable && !isMember && !hasOwnEmail ? (
         <CheckoutEmailField binding={email} disabled={isPaying} />
       ) : null}
-      {isPayable && !isMember && isPlan ? (
+      {!isPayable || isMember || !isPlan ? null : renewalRub === undefined && !prices.isLoading ? (
+        <LoadFailure
+          title={t('checkout.autoRenewTitle')}
+          text={t('checkout.priceUnavailable')}
+          isRetrying={prices.isFetching}
+          onRetry={() => void prices.refetch()}
+        />
+      ) : (
         <RenewalCard
           text={renewalText()}
           isOn={autoRenew}
           onChange={canChangeRenewal ? setWantsRenewal : undefined}
         />
-      ) : null}
+      )}
     </CRScreen>
   );
 }
