@@ -77,13 +77,13 @@ export function accountChange(session: Session): AccountChange {
     ]);
   }
 
-  /** For the next start, should the application be closed before the tokens are gone. */
-  async function noteLogout(change: Change): Promise<void> {
-    if (!change.isOvertaken()) await ignoring(() => writeFlag(APP_STORAGE_KEYS.unfinishedLogout, true));
+  /** For the next start, should the application be closed before the tokens are gone. Nothing waits for it. */
+  function noteLogout(change: Change): void {
+    if (!change.isOvertaken()) void ignoring(() => writeFlag(APP_STORAGE_KEYS.unfinishedLogout, true));
   }
 
   async function leave(change: Change): Promise<void> {
-    await noteLogout(change);
+    noteLogout(change);
     services.analytics.trackNow('logout_started');
     session.set({ isLoading: false });
     try {
@@ -101,7 +101,7 @@ export function accountChange(session: Session): AccountChange {
     if (change.isOvertaken()) return;
     await session.clearAccountData();
     // That has removed the note too.
-    await noteLogout(change);
+    noteLogout(change);
     if (change.isOvertaken()) return;
     // Still with the old token: the backend ends the session that it belongs to.
     await services.api.logoutCurrentSession();
