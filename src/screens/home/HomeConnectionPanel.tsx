@@ -94,7 +94,7 @@ function useRoomAround(): { above: number; below: number } {
     // A note that appears above the page leaves the toggle where it is, as far as there is room.
     above: Math.max(12, clamp(spare - 20, 12, 140) - taken),
     // What stands below the toggle takes the free room there, and moves the cards only by what it needs more.
-    below: HINT_HEIGHT + clamp(spare, 28, 140),
+    below: (HINT_HEIGHT + clamp(spare, 28, 140)) * Math.min(fontScale, FONT_SCALE.dense),
   };
 }
 

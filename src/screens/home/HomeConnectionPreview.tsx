@@ -26,7 +26,7 @@ export function HomeConnectionPreview({ isLoading = false }: HomeConnectionPrevi
   const { paper, inkDim, isDark } = useRedesignTokens();
   const { t } = useTranslation();
   const insets = useSafeAreaInsets();
-  const { twoPanes, horizontalPadding, toggleWidth, contentMaxWidth, bottomPadding } =
+  const { twoPanes, isLow, horizontalPadding, toggleWidth, contentMaxWidth, bottomPadding } =
     useHomeConnectionLayout();
   return (
     <View
@@ -50,7 +50,7 @@ export function HomeConnectionPreview({ isLoading = false }: HomeConnectionPrevi
       >
         <View style={twoPanes && homePanes.row}>
           <View style={twoPanes && [homePanes.first, styles.whole]}>
-            <HomeConnectionHeader wide={twoPanes} title={t('home.greetingNoName')} />
+            <HomeConnectionHeader isLow={isLow} title={t('home.greetingNoName')} />
             <HomeConnectionPanel
               wide={twoPanes}
               status={isSlow ? t('common.wait') : 'VPN'}

@@ -16,14 +16,14 @@ import StreakSheet from './streak/StreakSheet';
 import { SupportReplyChip } from './SupportReplyChip';
 
 interface HomeHeaderProps {
-  /** Beside the cards. */
-  wide: boolean;
+  /** Height is scarce. */
+  isLow: boolean;
   streak: Streak;
   /** Replies of the support that wait to be read. */
   inbox?: { latestUnreadTicket: SupportTicket | null; unreadCount: number };
 }
 
-export function HomeHeader({ wide, streak, inbox }: HomeHeaderProps) {
+export function HomeHeader({ isLow, streak, inbox }: HomeHeaderProps) {
   const { t } = useTranslation();
   const navigation = useNavigation();
   const { user } = useAuth();
@@ -40,7 +40,10 @@ export function HomeHeader({ wide, streak, inbox }: HomeHeaderProps) {
     navigation.navigate('SupportChat', { ticketId, source: 'home_unread_reply' });
   };
   return (
-    <HomeConnectionHeader wide={wide} title={name ? t('home.greeting', { name }) : t('home.greetingNoName')}>
+    <HomeConnectionHeader
+      isLow={isLow}
+      title={name ? t('home.greeting', { name }) : t('home.greetingNoName')}
+    >
       {streak.current > 0 || ticket ? (
         <View style={styles.chips}>
           {streak.current > 0 ? (

@@ -205,7 +205,7 @@ export function HomeScreen() {
           <View style={twoPanes && [homePanes.first, styles.atTop, { minHeight: freeHeight }]}>
             <View onLayout={onTopLayout}>
               {twoPanes ? null : messages}
-              <HomeHeader wide={twoPanes} streak={streak} inbox={inbox} />
+              <HomeHeader isLow={layout.isLow} streak={streak} inbox={inbox} />
             </View>
             <HomeConnectionPanel
               wide={twoPanes}

@@ -61,6 +61,18 @@ test.each([
       bottomPadding: 72,
     },
   ],
+  [
+    640,
+    360,
+    {
+      twoPanes: true,
+      isLow: true,
+      horizontalPadding: 22,
+      toggleWidth: 220,
+      contentMaxWidth: 1040,
+      bottomPadding: 72,
+    },
+  ],
 ])('in a window of %i × %i', (width, height, layout) => {
   expect(homeConnectionLayout(width, height)).toEqual(layout);
 });

@@ -20,8 +20,9 @@ export function useHomeConnectionLayout(): HomeConnectionLayout {
 
 export function homeConnectionLayout(width: number, height: number): HomeConnectionLayout {
   const isWide = width >= 700;
-  const twoPanes = isWide && width > height;
-  const isLow = twoPanes && height < 480;
+  // A small phone on its side has no room for the toggle above the cards either.
+  const isLow = height < 480 && width > height && width >= 560;
+  const twoPanes = isLow || (isWide && width > height);
   const horizontalPadding = isWide ? 32 : 22;
   return {
     twoPanes,
