@@ -26,6 +26,8 @@ afterEach(() => {
 });
 
 test('a return to the front brings the connection and the account up to date, at most every five seconds', async () => {
+  // Until the tunnel has answered, it is asked without a return too.
+  await vpnMachine.syncWithNativeTunnelState();
   const sync = jest.spyOn(vpnMachine, 'syncWithNativeTunnelState').mockResolvedValue(undefined);
   const comeBackAfter = async (ms: number) => {
     simulated.world.appState.set('background');

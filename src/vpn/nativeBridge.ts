@@ -1,5 +1,6 @@
 import { XRAY_ENGINE } from '@/servers/protocols';
 import { withTimeout } from '@/tools/withTimeout';
+import { pause } from '@/platform/appState/inTime';
 import {
   VPNNativeModule as nativeModule,
   type NativeTunnelStatus,
@@ -15,11 +16,19 @@ export function isVPNModuleAvailable(): boolean {
 
 const STATUS_TIMEOUT_MS = 5000;
 
+let hasAnswered = false;
+
 /** The tunnel's status, or null when it can't be read in time. */
 export async function readTunnelStatus(): Promise<NativeTunnelStatus | null> {
   if (!VPNNativeModule) return null;
   try {
-    return (await withTimeout(VPNNativeModule.getStatus(), STATUS_TIMEOUT_MS, () => null)) ?? null;
+    const asked = VPNNativeModule.getStatus();
+    // Some never answer, and out of sight no timer would end the wait for them.
+    const status = hasAnswered
+      ? await withTimeout(asked, STATUS_TIMEOUT_MS, () => null)
+      : await Promise.race([asked, pause(STATUS_TIMEOUT_MS)]);
+    hasAnswered ||= Boolean(status);
+    return status || null;
   } catch {
     return null;
   }
