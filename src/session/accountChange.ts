@@ -12,6 +12,7 @@ import { storage } from '@/core/storage';
 import { isUnboundGuest, persistVpnSubscriptionAccess, resolveSubscriptionAccess } from '@/core/subscription';
 import { normalizeSubscription } from '@/core/subscriptionRecord';
 import { normalizeUser } from '@/core/userRecord';
+import { withTimeout } from '@/tools/withTimeout';
 import { isUnderWay } from '@/vpn/rules';
 import { removeEach, writeFlag } from './flags';
 import { messageOf } from './messageOf';
@@ -21,6 +22,8 @@ import { SIGNED_OUT } from './state';
 import type { SessionActions } from './types';
 
 const FOLLOW_UP_DELAY_MS = 1500;
+/** A store that is stuck must not keep the tunnel up. */
+const GATE_LIMIT_MS = 3000;
 
 /** Fails a sign-in that another one, or a logout, has overtaken. */
 export class SessionChanged extends Error {
@@ -86,6 +89,7 @@ export function accountChange(session: Session): AccountChange {
     noteLogout(change);
     services.analytics.trackNow('logout_started');
     session.set({ isLoading: false });
+    await ignoring(closeGate);
     try {
       await services.vpn.disconnect();
     } catch (error) {
@@ -95,7 +99,6 @@ export function accountChange(session: Session): AccountChange {
         { status: 'failed', severity: 'warning' },
       );
     }
-    await ignoring(() => persistVpnSubscriptionAccess(null));
     await ignoring(services.clearPresencePulse);
     await ignoring(services.unregisterPushOnLogout);
     if (change.isOvertaken()) return;
@@ -121,8 +124,8 @@ export function accountChange(session: Session): AccountChange {
   /** Reaches the signed-out state whatever else fails. */
   async function leaveByForce(change: Change): Promise<void> {
     const steps = [
+      closeGate,
       () => services.vpn.disconnect(),
-      () => persistVpnSubscriptionAccess(null),
       services.clearPresencePulse,
       services.unregisterPushOnLogout,
       change.dropTokens,
@@ -156,7 +159,11 @@ export function accountChange(session: Session): AccountChange {
    */
   async function endBrokenSession(change: Change, newToken: string): Promise<void> {
     const stored = await storage.getAuthToken().catch(() => null);
-    if (change.isOvertaken() || (stored !== null && stored !== newToken)) return;
+    if (change.isOvertaken()) return;
+    if (stored !== null && stored !== newToken) {
+      const { subscription } = session.store.get();
+      return ignoring(() => persistVpnSubscriptionAccess(subscription));
+    }
     await ignoring(change.dropTokens);
     if (!change.isOvertaken()) showSignedOut();
   }
@@ -176,8 +183,8 @@ export function accountChange(session: Session): AccountChange {
       try {
         const tunnel = await services.lookAtTunnel();
         giveWay();
+        await closeGate();
         await services.vpn.disconnect();
-        await persistVpnSubscriptionAccess(null);
         await ignoring(services.clearPresencePulse);
         // Whoever signs in as a guest is the one who typed it.
         const typed = wasGuest && (await storage.getString(APP_STORAGE_KEYS.supportDraft).catch(() => null));
@@ -285,6 +292,11 @@ export function accountChange(session: Session): AccountChange {
       );
     },
   };
+}
+
+/** Before the tunnel is stopped: a connect that began meanwhile would run on with the key of the account that leaves. */
+function closeGate(): Promise<void> {
+  return withTimeout(persistVpnSubscriptionAccess(null), GATE_LIMIT_MS, () => undefined);
 }
 
 /** Stops once another change of account has begun: what is left to remove may then be the new account's. */

@@ -1,6 +1,7 @@
 import { persistMobileSessionTokens } from '@/api/accountRecords';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { getDeviceId } from '@/core/identity';
+import { persistVpnSubscriptionAccess } from '@/core/subscription';
 import { loadOfflineSession, saveOfflineSession } from '@/core/offlineSession';
 import { queryClient } from '@/queries/queryClient';
 import { storage } from '@/core/storage';
@@ -377,6 +378,27 @@ describe('logout', () => {
       expect(texts.filter((text) => text === 'of the device').length).toBeGreaterThan(
         Object.keys(DEVICE_KEYS).length - 4,
       );
+    },
+  );
+
+  test.each(['a logout', 'another sign-in'])(
+    '%s lets nothing connect while it stops the tunnel',
+    async (way) => {
+      await storeSession();
+      const { session, services } = testSession();
+      start(session);
+      await settle();
+      await persistVpnSubscriptionAccess(subscription());
+      const allowed: boolean[] = [await isVpnSessionAllowed()];
+      services.vpn.disconnect.mockImplementationOnce(async () => {
+        allowed.push(await isVpnSessionAllowed());
+        return undefined as never;
+      });
+      const change =
+        way === 'a logout' ? session.logout() : session.signInWithBackendSession('of Bob', BOB, null);
+      await settle(5000);
+      await change;
+      expect(allowed).toEqual([true, false]);
     },
   );
 
