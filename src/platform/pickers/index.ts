@@ -17,8 +17,8 @@ export const pickers: Pickers = {
     if (source === 'gallery') {
       return answerOf(await launchImageLibraryAsync({ mediaTypes: ['images', 'videos'], quality: QUALITY }));
     }
-    const { granted } = await requestCameraPermissionsAsync();
-    if (!granted) return REFUSED;
+    const { granted, canAskAgain } = await requestCameraPermissionsAsync();
+    if (!granted) return { ...REFUSED, isFinal: !canAskAgain };
     try {
       return answerOf(await launchCameraAsync({ mediaTypes: ['images'], quality: QUALITY }));
     } catch (error) {
@@ -54,5 +54,5 @@ function answerOf({ canceled, assets }: ImagePickerResult): PickAnswer {
   };
 }
 
-const REFUSED: PickAnswer = { status: 'failed', code: 'permission', message: 'The camera is not allowed' };
+const REFUSED = { status: 'failed', code: 'permission', message: 'The camera is not allowed' } as const;
 const NOTHING: PickAnswer = { status: 'failed', code: 'no_file', message: 'The picker gave no file' };

@@ -19,6 +19,15 @@ test('a refused storage permission, which the camera of an old phone asks for, r
   await expect(pickers.pick('camera')).rejects.toThrow('No camera');
 });
 
+test('a camera that was refused for good is told apart from one that may be asked for again', async () => {
+  for (const canAskAgain of [true, false]) {
+    jest
+      .mocked(requestCameraPermissionsAsync)
+      .mockResolvedValueOnce({ granted: false, canAskAgain } as never);
+    expect(await pickers.pick('camera')).toMatchObject({ code: 'permission', isFinal: !canAskAgain });
+  }
+});
+
 test('a photo taken while the system had ended the application is still there', async () => {
   jest.mocked(getPendingResultAsync).mockResolvedValueOnce(PHOTO as never);
   expect(await pickers.interrupted()).toMatchObject({ uri: 'file:///photo.jpg', fileSize: 10 });

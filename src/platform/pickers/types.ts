@@ -8,11 +8,11 @@ export interface PickedFile {
   type?: string;
 }
 
-/** "permission" is the code of a camera or gallery that the user keeps closed. */
+/** "permission" is the code of a camera or gallery that the user keeps closed; `isFinal` when the system won't ask again. */
 export type PickAnswer =
   | { status: 'picked'; file: PickedFile }
   | { status: 'cancelled' }
-  | { status: 'failed'; code: string; message: string };
+  | { status: 'failed'; code: string; message: string; isFinal?: boolean };
 
 export type PickSource = 'camera' | 'gallery' | 'files';
 

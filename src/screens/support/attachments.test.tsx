@@ -1,6 +1,7 @@
 import { act, screen, userEvent, waitFor } from '@testing-library/react-native';
 import { apiService } from '@/api/apiService';
 import type { SupportTicket } from '@/api/endpoints/support';
+import * as alerts from '@/platform/alerts';
 import { pickers } from '@/platform/pickers';
 import type { PickAnswer } from '@/platform/pickers/types';
 import { simulated } from '@/platform/testing';
@@ -82,4 +83,13 @@ test('a photo that outlived the application waits in the chat of the account tha
   simulated.keyValue.entries.set('@corvath:support_picking', 'camera');
   await renderScreen('SupportChat', SupportChatScreen, account(), { forceNew: true });
   await screen.findByText('photo.jpg');
+});
+
+test('the system’s settings are offered where it no longer asks for the camera', async () => {
+  const ask = jest.spyOn(alerts, 'showAlert').mockImplementation(() => undefined);
+  await choose({ status: 'failed', code: 'permission', message: '', isFinal: true }, /^Camera/);
+  const [title, , buttons] = ask.mock.lastCall!;
+  expect(title).toBe('Camera access required');
+  buttons!.at(-1)!.onPress!();
+  expect(simulated.world.openedLinks).toEqual(['settings:']);
 });

@@ -1,6 +1,8 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { useTranslation } from '@/i18n/useTranslation';
+import { showAlert } from '@/platform/alerts';
+import { links } from '@/platform/links';
 import { pickers } from '@/platform/pickers';
 import type { PickAnswer, PickedFile, PickSource } from '@/platform/pickers/types';
 import { analyticsService } from '@/telemetry/analyticsService';
@@ -43,6 +45,12 @@ export function useAttachment(conversation: Conversation) {
     });
   }, []);
 
+  const offerSystemSettings = (title: string) =>
+    showAlert(title, undefined, [
+      { text: t('common.cancel'), style: 'cancel' },
+      { text: t('common.settings'), onPress: () => void links.openSettings().catch(() => undefined) },
+    ]);
+
   const pick = async (source: PickSource) => {
     const report = (code: string, message: string) =>
       analyticsService.trackNow(
@@ -58,6 +66,7 @@ export function useAttachment(conversation: Conversation) {
       report(answer.code, answer.message);
       const isClosed = answer.code === 'permission' && source !== 'files';
       fail(isClosed ? `supportChat.${source}Permission` : 'supportChat.attachError');
+      if (answer.isFinal) offerSystemSettings(t(`supportChat.${source}Permission`));
     } catch (error) {
       report('launch_failed', error instanceof Error ? error.message : String(error));
       fail('supportChat.attachError');
