@@ -23,8 +23,8 @@ export function Pressable(props: PressableProps) {
       {...others}
       // The system keeps what it was told last, so "available" has to be said too.
       {...(unavailable !== undefined && { 'aria-disabled': unavailable && mayBeCalledDisabled })}
-      // A faded control would else show its ground through its words.
-      needsOffscreenAlphaCompositing
+      // A faded control would else show its ground through its words. The ring, which lies outside, would be cut off.
+      needsOffscreenAlphaCompositing={!isFocused}
       onPress={unavailable ? ignore : onPress}
       hasTVPreferredFocus={deviceInfo.isTV && preferredFocus}
       onFocus={(event) => {
