@@ -2,7 +2,6 @@ import type { ApiResult } from '@/api/result';
 import { oncePerAccount } from './oncePerAccount';
 import { normalizeRole } from '@/api/accountRecords';
 import { asRecord } from '@/tools/jsonRecord';
-import { SUBSCRIPTION_QUERY_KEY, USER_QUERY_KEY, queryClient } from '@/queries/queryClient';
 import { saveOfflineSession } from '@/core/offlineSession';
 import type { MobileMe, Subscription, SubscriptionAccess, User } from '@/core/records';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
@@ -107,8 +106,6 @@ export function accountOperations(session: Session): AccountOperations {
         subscriptionOwner: me.owner ?? null,
         isAuthenticated: true,
       });
-      queryClient.setQueryData(USER_QUERY_KEY, user);
-      queryClient.setQueryData(SUBSCRIPTION_QUERY_KEY, subscription);
       // Started together: none of these writes may come after those of a sign-out that begins meanwhile.
       // A refused one changes nothing for this process, and the next asks the service again.
       await Promise.allSettled([

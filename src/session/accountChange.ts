@@ -1,13 +1,7 @@
 import { APP_STORAGE_KEYS } from '@/core/storageKeys';
 import { getDeviceId } from '@/core/identity';
 import { clearOfflineSession, saveOfflineSession } from '@/core/offlineSession';
-import {
-  SUBSCRIPTION_QUERY_KEY,
-  USER_QUERY_KEY,
-  queryClient,
-  reviveMountedQueries,
-  wipeQueryCache,
-} from '@/queries/queryClient';
+import { queryClient, reviveMountedQueries, wipeQueryCache } from '@/queries/queryClient';
 import { storage } from '@/core/storage';
 import { isUnboundGuest, persistVpnSubscriptionAccess, resolveSubscriptionAccess } from '@/core/subscription';
 import { normalizeSubscription } from '@/core/subscriptionRecord';
@@ -217,8 +211,6 @@ export function accountChange(session: Session): AccountChange {
         giveWay();
 
         // Without an await from here on: nobody sees one account's user under the other's role.
-        queryClient.setQueryData(USER_QUERY_KEY, user);
-        queryClient.setQueryData(SUBSCRIPTION_QUERY_KEY, subscription);
         const account = { user, subscription, userRole: role, isGuestMode };
         const deviceSlotChecking = session.checkSlotAtSignIn(account);
         session.set({

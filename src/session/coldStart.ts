@@ -2,7 +2,6 @@ import { BOTH_TOKENS_STORED, normalizeRole } from '@/api/accountRecords';
 import { afterInteractions } from '@/tools/afterInteractions';
 import { getDeviceId } from '@/core/identity';
 import { loadOfflineSession } from '@/core/offlineSession';
-import { SUBSCRIPTION_QUERY_KEY, USER_QUERY_KEY, queryClient } from '@/queries/queryClient';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { readFlag } from './flags';
 import { LOADING_USER, loadingSubscription } from './placeholders';
@@ -80,10 +79,8 @@ export function coldStart(session: Session): ColdStart {
       isGuestMode: isGuest,
       user: snapshot?.user ?? LOADING_USER,
     });
-    if (snapshot?.user) queryClient.setQueryData(USER_QUERY_KEY, snapshot.user);
     if (snapshot?.subscription) {
       void session.applySubscriptionToState(snapshot.subscription, { persistAccess: false });
-      queryClient.setQueryData(SUBSCRIPTION_QUERY_KEY, snapshot.subscription);
     } else {
       session.set({ subscription: loadingSubscription(isGuest) });
     }

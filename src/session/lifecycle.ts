@@ -3,7 +3,7 @@ import { appEvents } from '@/core/events';
 import { saveOfflineSession } from '@/core/offlineSession';
 import type { User } from '@/core/records';
 import { onReturn } from '@/platform/appState/onReturn';
-import { isPlaceholderSubscription, isPlaceholderUser } from './placeholders';
+import { withoutPlaceholders } from './placeholders';
 import type { Session } from './session';
 import { onChange } from './state';
 
@@ -37,11 +37,7 @@ export function startSession(session: Session): () => void {
 function keepSnapshot(session: Session): () => void {
   let scheduled = false;
   const save = () => {
-    const { user, subscription } = session.store.get();
-    const known = {
-      ...(user && isPlaceholderUser(user) ? {} : { user }),
-      ...(subscription && isPlaceholderSubscription(subscription) ? {} : { subscription }),
-    };
+    const known = withoutPlaceholders(session.store.get());
     if (known.user || known.subscription) void saveOfflineSession(known);
   };
   return onChange(session.store, ({ user, subscription }, before) => {

@@ -1,4 +1,5 @@
 import type { Subscription, User } from '@/core/records';
+import type { SessionState } from './types';
 
 /**
  * What stands in the state while nothing better is known. Placeholders never leave it: stored, they would
@@ -21,6 +22,17 @@ export function unavailableTrialSubscription(): Subscription {
 
 export function isPlaceholderUser(user: User): boolean {
   return user.id === '' || user.id === undefined;
+}
+
+/** The given parts of an account as they may be kept: undefined in place of a placeholder. */
+export function withoutPlaceholders({
+  user,
+  subscription,
+}: Partial<Pick<SessionState, 'user' | 'subscription'>>) {
+  return {
+    user: user && isPlaceholderUser(user) ? undefined : user,
+    subscription: subscription && isPlaceholderSubscription(subscription) ? undefined : subscription,
+  };
 }
 
 export function isPlaceholderSubscription(subscription: Subscription): boolean {

@@ -2,7 +2,6 @@ import {
   DEVICES_QUERY_KEY,
   PAYMENT_HISTORY_QUERY_KEY,
   TARIFFS_QUERY_KEY,
-  USER_QUERY_KEY,
   queryClient,
 } from '@/queries/queryClient';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
@@ -41,10 +40,7 @@ export function purchaseRefresh(session: Session): PurchaseRefresh {
 
     const [me, user] = await Promise.all([services.api.getMobileMe(), services.api.getUser()]);
     if (!same()) return;
-    if (user.success) {
-      session.set({ user: user.data });
-      queryClient.setQueryData(USER_QUERY_KEY, user.data);
-    }
+    if (user.success) session.set({ user: user.data });
     if (me.success) {
       await session.applyMobileMeByUser(me.data);
     } else {

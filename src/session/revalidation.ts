@@ -1,6 +1,5 @@
 import { normalizeRole } from '@/api/accountRecords';
 import { loadOfflineSession } from '@/core/offlineSession';
-import { SUBSCRIPTION_QUERY_KEY, USER_QUERY_KEY, queryClient } from '@/queries/queryClient';
 import { fetchIsOnline } from '@/core/reachability';
 import type { SessionRole, User } from '@/core/records';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
@@ -80,7 +79,6 @@ export function revalidation(session: Session): Revalidation {
     const snapshot = await loadOfflineSession();
     if (!same()) return;
     const account = user.success ? user.data : snapshot?.user;
-    if (account) queryClient.setQueryData(USER_QUERY_KEY, account);
     session.set({ user: account ?? knownUser() ?? UNKNOWN_ACCOUNT_USER });
 
     if (link.success) {
@@ -98,7 +96,6 @@ export function revalidation(session: Session): Revalidation {
           createdAt: new Date().toISOString(),
           deviceCount: 0,
         });
-        queryClient.setQueryData(SUBSCRIPTION_QUERY_KEY, subscription);
         await session.applySubscriptionToState(subscription);
       }
       await session.refreshRoleFromMe();
@@ -161,14 +158,8 @@ export function revalidation(session: Session): Revalidation {
       const snapshot = await loadOfflineSession();
       if (!same() || !(snapshot?.user || snapshot?.subscription)) return false;
       const { user, subscription } = snapshot;
-      if (user) {
-        session.set({ user });
-        queryClient.setQueryData(USER_QUERY_KEY, user);
-      }
-      if (subscription) {
-        queryClient.setQueryData(SUBSCRIPTION_QUERY_KEY, subscription);
-        await session.applySubscriptionToState(subscription);
-      }
+      if (user) session.set({ user });
+      if (subscription) await session.applySubscriptionToState(subscription);
       return true;
     },
 

@@ -1,5 +1,6 @@
 import { replaceEqualDeep } from '@tanstack/react-query';
 import { storage } from '@/core/storage';
+import { SUBSCRIPTION_QUERY_KEY, USER_QUERY_KEY, queryClient } from '@/queries/queryClient';
 import { createStore, type Store } from '@/tools/store';
 import { accountOperations, type AccountOperations } from './account';
 import { accountChange, type AccountChange } from './accountChange';
@@ -7,6 +8,7 @@ import { coldStart, type ColdStart } from './coldStart';
 import { deviceSlotBlocker, type DeviceSlotBlocker } from './deviceSlotBlocker';
 import { guestRegistration, type GuestRegistrationOperations } from './guestRegistration';
 import { startSession } from './lifecycle';
+import { withoutPlaceholders } from './placeholders';
 import { purchaseRefresh, type PurchaseRefresh } from './purchaseRefresh';
 import { revalidation, type Revalidation } from './revalidation';
 import { permissionsOf } from './roles';
@@ -30,7 +32,10 @@ export interface Session
     Telegram {
   readonly services: SessionServices;
   readonly store: Store<SessionState>;
-  /** Changes several members in one step, so that no listener sees half of it. */
+  /**
+   * Changes several members in one step, so that no listener sees half of it. The cached answers about the user and
+   * the subscription follow.
+   */
   set(patch: Partial<SessionState>): void;
   /** Captures the account of this moment; the result tells after an await whether it is still the one. */
   sameAccount(): () => boolean;
@@ -50,6 +55,10 @@ export function createSession(services: SessionServices): Session {
     store,
     set(patch: Partial<SessionState>) {
       const state = store.get();
+      const { user, subscription } = withoutPlaceholders(patch);
+      // An undefined one leaves the cached answer as it is.
+      queryClient.setQueryData(USER_QUERY_KEY, user);
+      queryClient.setQueryData(SUBSCRIPTION_QUERY_KEY, subscription);
       // What an answer only repeats keeps its identity, so that no screen is drawn again for it.
       store.set(replaceEqualDeep(state, { ...state, ...patch }));
     },
