@@ -162,6 +162,7 @@ export const SWITCHES: Record<string, Switch> = {
     control.appConfig.banner = {
       active: true,
       message: 'Сегодня ночью плановые работы',
+      english: { message: 'Planned work on our servers tonight' },
       type: 'warning',
     };
   }),

@@ -1,10 +1,13 @@
 import type { FastifyInstance } from 'fastify';
 import { inLanguage } from '../examples';
-import { Backend, callerOf, ok } from '../http';
+import { Backend, callerOf, Json, ok } from '../http';
 
 /** What steers every installed application. */
 export function configEndpoints(app: FastifyInstance, { state }: Backend): void {
-  app.get('/app-config/', async () => ok(state.control.appConfig));
+  app.get('/app-config/', async (request) => {
+    const { banner, ...config } = state.control.appConfig;
+    return ok({ ...config, banner: inLanguage(banner as Json, request.headers['accept-language']) });
+  });
 
   app.get('/service-incidents/', async (request) => {
     callerOf(state, request);

@@ -45,12 +45,12 @@ export function RepairSummary({ state }: { state: RepairState }) {
       />
       <LiveRegion style={styles.texts}>
         <CRTitle size="sm">{title}</CRTitle>
-        <CRText>{t(isChecking ? 'connectionRepair.heroBody' : 'connectionRepair.resultsBody')}</CRText>
         {isUnprotected ? (
           <CRText tone="primary" strong>
             {t('home.unprotected')}
           </CRText>
         ) : null}
+        <CRText>{t(isChecking ? 'connectionRepair.heroBody' : 'connectionRepair.resultsBody')}</CRText>
         {outcome ? (
           // On a small phone the button that started the repair stands a page below.
           <View onLayout={() => scrollPage('top')} style={styles.outcome}>
