@@ -1,3 +1,4 @@
+import { StackActions } from '@react-navigation/native';
 import { QueryClientProvider } from '@tanstack/react-query';
 import { act, render, screen } from '@testing-library/react-native';
 import { simulated } from '@/platform/testing';
@@ -91,6 +92,11 @@ test('links never lay the plans over the plans', async () => {
   act(() => navigateRoot('Plans', { context: 'push' }));
   expect(routes()).toEqual(['Main', 'Locations', 'Plans']);
   expect(rootNavigationRef.getCurrentRoute()?.params).toEqual({ context: 'push' });
+
+  // An offer that has ended gives way to the plans.
+  act(() => navigateRoot('Trust'));
+  act(() => rootNavigationRef.dispatch(StackActions.replace('Plans')));
+  expect(routes()).toEqual(['Main', 'Locations', 'Plans']);
 });
 
 test('a finished slot check leads to the home tab; a purchase on the way stays open above either', async () => {

@@ -1,7 +1,9 @@
 import type { NavigationAction, Router, StackNavigationState } from '@react-navigation/native';
 import type { RouteParams } from '@/navigation/routes';
 
-type StackRouter<Action extends NavigationAction> = Router<StackNavigationState<RouteParams>, Action>;
+type State = StackNavigationState<RouteParams>;
+type StackRouter<Action extends NavigationAction> = Router<State, Action>;
+type ActionOptions = Parameters<StackRouter<NavigationAction>['getStateForAction']>[2];
 
 /**
  * When the stack changes under the user, as a device limit comes or goes, what both stacks have stays open: a
@@ -17,5 +19,19 @@ export function overFirstScreen<Action extends NavigationAction>(
       const [first] = original.getInitialState({ ...options, routeGetIdList: {} }).routes;
       return { ...next, routes: [first!, ...next.routes], index: next.index + 1 };
     },
+    getStateForAction(state, action, options) {
+      const next = original.getStateForAction(state, action, options);
+      return next && action.type === 'REPLACE' ? withoutTwin(next as State, options) : next;
+    },
   };
+}
+
+/** An offer gives its place to the plans, which may lie below it already: what is open once stays so. */
+function withoutTwin(state: State, { routeGetIdList }: ActionOptions): State {
+  const top = state.routes[state.index]!;
+  const idOf = ({ name, params }: typeof top) => routeGetIdList[name]?.({ params: params ?? {} });
+  const id = idOf(top);
+  if (id === undefined) return state;
+  const routes = state.routes.filter((one) => one === top || one.name !== top.name || idOf(one) !== id);
+  return { ...state, routes, index: routes.length - 1 };
 }
