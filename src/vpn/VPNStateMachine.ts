@@ -804,7 +804,10 @@ export class VPNStateMachine {
       await untilInFront();
       if (!isOvertaken() && (await isVpnPermissionMissing())) this._endIntent();
     }
+    // Refused for a store that is only busy, the tunnel would stay down.
+    const isUnreadable = (await readVpnAccess()) === 'unreadable';
     if (!this._shouldStayConnected || isOvertaken()) return;
+    if (isUnreadable) return this._scheduleAutoReconnect(location);
     await this.connect(location).catch(() => this._scheduleAutoReconnect(location));
   }
 
