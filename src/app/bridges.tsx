@@ -9,8 +9,6 @@ import { rootNavigationRef } from '@/navigation/navigate';
 import { onReturn } from '@/platform/appState/onReturn';
 import { useAuth } from '@/session/useAuth';
 import { syncBackgroundSubscriptionToCache } from '@/vpn/backgroundSubscription';
-import { setSlotChecker } from '@/vpn/deviceSlot';
-import { setAccountReader } from '@/vpn/gates';
 import { prefetchRuleSets } from '@/vpn/nativeBridge';
 import { registerVpnNativeStatusBridge } from '@/vpn/nativeStatusBridge';
 import { registerNetworkSwitchWatcher } from '@/vpn/networkSwitch';
@@ -27,7 +25,7 @@ const RETURN_PERIOD_MS = 5000;
 
 /** Keeps the connection and the subscription in step with what happened outside of the application. */
 export function VpnNativeBridge() {
-  const { isAuthenticated, refreshSubscription, ensureDeviceSlot } = useAuth();
+  const { isAuthenticated, refreshSubscription } = useAuth();
   useEffect(() => {
     const stopFollowing = registerVpnNativeStatusBridge();
     const prefetch = afterInteractions(() => void prefetchRuleSets(), PREFETCH_DELAY_MS);
@@ -36,8 +34,6 @@ export function VpnNativeBridge() {
       stopFollowing();
     };
   }, []);
-  useEffect(() => setAccountReader(() => refreshSubscription({ force: true })), [refreshSubscription]);
-  useEffect(() => setSlotChecker(() => ensureDeviceSlot()), [ensureDeviceSlot]);
   useEffect(
     () => refreshOnReturn(isAuthenticated, refreshSubscription),
     [isAuthenticated, refreshSubscription],

@@ -1,13 +1,19 @@
 import { focusManager } from '@tanstack/react-query';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
+import { setAnalytics } from '@/core/analyticsPort';
 import { unregisterPushOnLogout } from '@/messaging/pushToken';
 import { appState } from '@/platform/appState';
-import { setUnregisterPushOnLogout } from '@/session/pushRegistration';
+import { setUnregisterPushOnLogout } from '@/session/services';
+import { analyticsService } from '@/telemetry/analyticsService';
 import { vpnMachine } from '@/vpn/vpnMachine';
 
-/** Joins the long-lived objects that need each other, before anything uses them. */
+/**
+ * Gives the lower floors what they need of the upper ones, before anything uses it. What they need of the session
+ * stands in `session/lifecycle.ts`: it is there only while the session runs.
+ */
 
-subscriptionCache.vpnMachine = vpnMachine;
+setAnalytics(analyticsService);
+subscriptionCache.setVpnMachine(vpnMachine);
 setUnregisterPushOnLogout(unregisterPushOnLogout);
 
 // Server data is read again on a schedule only while somebody can see it.

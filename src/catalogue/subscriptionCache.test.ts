@@ -67,10 +67,10 @@ function setUp() {
   };
   const cache = new SubscriptionCache(services);
   const machine = { location: null as Location | null, maps: [] as VlessUriMap[] };
-  cache.vpnMachine = {
+  cache.setVpnMachine({
     getSnapshot: () => ({ context: machine }),
     applySubscriptionUriMapUpdated: (map) => machine.maps.push(map),
-  };
+  });
   const provide = (...lines: string[]) => {
     world.source = { subscription_url: '', subscription_base64: base64(...lines) };
   };

@@ -38,9 +38,7 @@ const REFRESHED_AT_KEY = APP_STORAGE_KEYS.locationsCacheTime;
 
 /** The locations a user can connect to: on disk, in memory, refreshed on the subscription's schedule. */
 export class SubscriptionCache {
-  /** Set at start, by the file that wires the long-lived objects. */
-  vpnMachine: VpnMachinePort | null = null;
-
+  private vpnMachine: VpnMachinePort | null = null;
   private generation = 0;
   private readonly writes = createSerialChain();
   private wiped: Promise<unknown> = Promise.resolve();
@@ -53,6 +51,11 @@ export class SubscriptionCache {
   private unsavedLocations: Location[] | null = null;
 
   constructor(private readonly services: CatalogueServices) {}
+
+  /** The connection is built on the catalogue, so it can't be passed in with the other services. */
+  setVpnMachine(machine: VpnMachinePort): void {
+    this.vpnMachine = machine;
+  }
 
   subscribeLocations(listener: (locations: Location[]) => void): () => void {
     this.locationListeners.add(listener);

@@ -4,18 +4,18 @@ export interface AnalyticsMeta {
   durationMs?: number;
 }
 
-/** What the layers below the analytics need of it. The analytics service fills the slot at start. */
+/** What the layers below the analytics need of it. It is set at start. */
 interface AnalyticsPort {
   trackNow(name: string, properties?: Record<string, unknown>, meta?: AnalyticsMeta): void;
 }
 
-let connected: AnalyticsPort | null = null;
+let analytics: AnalyticsPort | null = null;
 
-export function connectAnalytics(port: AnalyticsPort | null): void {
-  connected = port;
+export function setAnalytics(port: AnalyticsPort | null): void {
+  analytics = port;
 }
 
 /** Records an event without waiting for it. */
 export function trackNow(name: string, properties?: Record<string, unknown>, meta?: AnalyticsMeta): void {
-  connected?.trackNow(name, properties, meta);
+  analytics?.trackNow(name, properties, meta);
 }

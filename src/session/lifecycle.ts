@@ -3,6 +3,8 @@ import { appEvents } from '@/core/events';
 import { saveOfflineSession } from '@/core/offlineSession';
 import type { User } from '@/core/records';
 import { onReturn } from '@/platform/appState/onReturn';
+import { setSlotChecker } from '@/vpn/deviceSlot';
+import { setAccountReader } from '@/vpn/gates';
 import { withoutPlaceholders } from './placeholders';
 import type { Session } from './session';
 import { onChange } from './state';
@@ -24,12 +26,16 @@ export function startSession(session: Session): () => void {
     if (!session.store.get().isAuthenticated) session.set({ isSessionEnded: true });
   });
   setAuthRefreshFailedHandler(session.signOutLocally);
+  setAccountReader(() => session.refreshSubscription({ force: true }));
+  setSlotChecker(session.ensureDeviceSlot);
 
   return () => {
     for (const stop of stops) stop();
     session.cancelMeRefresh();
     setAuthErrorHandler(null);
     setAuthRefreshFailedHandler(null);
+    setAccountReader(null);
+    setSlotChecker(null);
   };
 }
 

@@ -12,7 +12,13 @@ import {
 import { comeBackTo, lookAtTunnel } from '@/vpn/comeBack';
 import { clearPresencePulse } from '@/vpn/presencePulse';
 import { vpnMachine } from '@/vpn/vpnMachine';
-import { unregisterPushOnLogout } from './pushRegistration';
+
+let unregisterPush: (() => Promise<void>) | null = null;
+
+/** Messaging, which stands above the session, removes this device's push registration with the account's token. */
+export function setUnregisterPushOnLogout(task: () => Promise<void>): void {
+  unregisterPush = task;
+}
 
 /** The long-lived parts of the application that the session drives. */
 export const sessionServices = {
@@ -28,7 +34,7 @@ export const sessionServices = {
   lookAtTunnel,
   clearPresencePulse,
   scheduleSubscriptionRefresh,
-  unregisterPushOnLogout,
+  unregisterPushOnLogout: async () => unregisterPush?.(),
   deviceSlots: { buildDeviceLimitInfo, checkDeviceSlot, onDeviceLimitReported, setDeviceSlotBlocked },
 };
 

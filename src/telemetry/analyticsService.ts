@@ -1,6 +1,5 @@
 import { apiService } from '@/api/apiService';
 import { isRefusedForGood, type ApiFailure } from '@/api/result';
-import { connectAnalytics } from '@/core/analyticsPort';
 import { initSentry } from '@/core/crashReporting';
 import { getDeviceId, getDeviceType, getFormFactor } from '@/core/identity';
 import { APP_STORAGE_KEYS, sessionEpoch, storage } from '@/core/storage';
@@ -341,5 +340,3 @@ function halvesOf<T>(list: T[]): T[][] {
 }
 
 export const analyticsService = new AnalyticsService();
-
-connectAnalytics(analyticsService);

@@ -93,16 +93,16 @@ export function setDeviceSlotBlocked(blocked: boolean): void {
   isBlocked = blocked;
 }
 
-let checkSlot: () => Promise<unknown> = async () => undefined;
+let checkSlot: (() => Promise<unknown>) | null = null;
 
-/** The session gives its way to look for a slot anew. */
-export function setSlotChecker(check: () => Promise<unknown>): void {
+/** While the session runs, it gives its way to look for a slot anew. */
+export function setSlotChecker(check: (() => Promise<unknown>) | null): void {
   checkSlot = check;
 }
 
 /** For a connect that is about to be refused: another device may have left the account since. */
 export async function isSlotStillMissing(): Promise<boolean> {
-  await checkSlot().catch(() => undefined);
+  await checkSlot?.().catch(() => undefined);
   return isBlocked;
 }
 

@@ -37,10 +37,10 @@ export async function isVpnSessionAllowed(): Promise<boolean> {
 
 const ACCOUNT_LIMIT_MS = 12_000;
 
-let readAccount: () => Promise<unknown> = async () => undefined;
+let readAccount: (() => Promise<unknown>) | null = null;
 
-/** The session gives its way to read the account anew. */
-export function setAccountReader(read: () => Promise<unknown>): void {
+/** While the session runs, it gives its way to read the account anew. */
+export function setAccountReader(read: (() => Promise<unknown>) | null): void {
   readAccount = read;
 }
 
@@ -48,7 +48,7 @@ export function setAccountReader(read: () => Promise<unknown>): void {
 export async function confirmVpnAccess(): Promise<VpnAccess> {
   const access = await readVpnAccess();
   if (access !== 'ended') return access;
-  await withTimeout(readAccount(), ACCOUNT_LIMIT_MS, () => undefined).catch(() => undefined);
+  if (readAccount) await withTimeout(readAccount(), ACCOUNT_LIMIT_MS, () => undefined).catch(() => undefined);
   return readVpnAccess();
 }
 

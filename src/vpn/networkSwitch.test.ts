@@ -1,5 +1,5 @@
 import { apiService } from '@/api/apiService';
-import { connectAnalytics } from '@/core/analyticsPort';
+import { setAnalytics } from '@/core/analyticsPort';
 import { saveOfflineSession } from '@/core/offlineSession';
 import type { Location, Subscription } from '@/core/records';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
@@ -49,13 +49,13 @@ async function watchFrom(location: Location): Promise<void> {
 
 beforeEach(async () => {
   events = [];
-  connectAnalytics({ trackNow: (name, properties = {}) => events.push([name, properties]) });
+  setAnalytics({ trackNow: (name, properties = {}) => events.push([name, properties]) });
   await prepareConnection([berlin, frankfurt, mobile, paris]);
   for (const location of [berlin, frankfurt, mobile, paris]) setPing(location, location.ping!);
 });
 afterEach(async () => {
   remove();
-  connectAnalytics(null);
+  setAnalytics(null);
   await endConnection();
 });
 
