@@ -46,7 +46,7 @@ function SupportChat() {
   const state = useStore(conversation.store);
   const { ticket, isLoading, isRefreshing, isClosing, sent } = state;
   const { sent: onTheirWay, isSending, error: sendError } = useStore(outbox);
-  const error = sendError ?? state.error;
+  const error = state.error ?? sendError;
   const messages = [...state.messages, ...pendingIn(ticket, onTheirWay)];
   const isClosed = ticket?.status === 'closed';
   const report = useDiagnosticsOffer(conversation);

@@ -354,10 +354,11 @@ export function createConversation() {
       const { error, waiting } = outbox.get();
       if (error && waiting.length === 0) patchOutbox({ error: null });
     },
-    /** Does again what has failed. */
+    /** Does again what has failed; what failed last comes first. */
     async retry(sendTyped: (text: string, hasFile: boolean) => Promise<void>): Promise<void> {
-      const { error, waiting } = outbox.get();
-      if (!error) return store.get().error === CLOSE_FAILED ? close() : refresh();
+      const { error } = store.get();
+      if (error) return error === CLOSE_FAILED ? close() : refresh();
+      const { waiting } = outbox.get();
       const [next] = waiting;
       if (!next) return sendTyped(supportDraft.get(), true);
       patchOutbox({ waiting: waiting.slice(1) });
