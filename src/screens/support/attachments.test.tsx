@@ -1,6 +1,7 @@
 import { act, screen, userEvent, waitFor } from '@testing-library/react-native';
 import { apiService } from '@/api/apiService';
 import type { SupportTicket } from '@/api/endpoints/support';
+import { storage } from '@/core/storage';
 import * as alerts from '@/platform/alerts';
 import { pickers } from '@/platform/pickers';
 import type { PickAnswer } from '@/platform/pickers/types';
@@ -24,6 +25,7 @@ async function choose(answer: PickAnswer, source = /^Files/) {
   await waitFor(() => expect(pickers.pick).toHaveBeenCalledTimes(before + 1));
   await act(async () => undefined);
 }
+const openChat = () => renderScreen('SupportChat', SupportChatScreen, account(), { forceNew: true });
 const send = () => user.press(screen.getByRole('button', { name: 'Send' }));
 
 beforeEach(async () => {
@@ -33,9 +35,12 @@ beforeEach(async () => {
   jest.spyOn(apiService, 'createSupportTicket').mockResolvedValue({ success: true, data: TICKET });
   jest.spyOn(apiService, 'uploadSupportAttachment').mockResolvedValue({ success: true, data: { id: 7 } });
   jest.spyOn(apiService, 'sendSupportMessage').mockResolvedValue({ success: true, data: TICKET });
-  await renderScreen('SupportChat', SupportChatScreen, account(), { forceNew: true });
+  await openChat();
 });
-afterEach(() => jest.restoreAllMocks());
+afterEach(() => {
+  jest.restoreAllMocks();
+  storage.invalidateSession();
+});
 
 test('a file begins a conversation; when only its message failed it does not go up again', async () => {
   await choose(file(LIMIT));
@@ -59,6 +64,29 @@ test('a file begins a conversation; when only its message failed it does not go 
   await choose(file());
   await send();
   await waitFor(() => expect(apiService.uploadSupportAttachment).toHaveBeenCalledTimes(2));
+});
+
+test('who leaves while a file goes up finds it on its way, and with its text again when it failed', async () => {
+  let fail = () => {};
+  jest
+    .mocked(apiService.uploadSupportAttachment)
+    .mockReturnValueOnce(new Promise((resolve) => (fail = () => resolve({ success: false }))));
+  await choose(file());
+  await user.type(screen.getByLabelText('Message...'), 'It looks like this');
+  await send();
+  screen.unmount();
+
+  await openChat();
+  await screen.findByText('Uploading attachment…');
+  expect(screen.getByLabelText('Message...')).toHaveDisplayValue('');
+  await act(async () => fail());
+  await screen.findByText('Could not upload file');
+  screen.getByText('log.txt');
+  expect(screen.getByLabelText('Message...')).toHaveDisplayValue('It looks like this');
+  await user.press(screen.getByRole('button', { name: 'Retry' }));
+  await waitFor(() => expect(screen.queryByText('log.txt')).toBeNull());
+  expect(apiService.createSupportTicket).toHaveBeenCalledTimes(1);
+  expect(apiService.sendSupportMessage).toHaveBeenCalledWith(42, 'It looks like this', [7]);
 });
 
 test.each<[string, PickAnswer, RegExp, string | null]>([

@@ -7,8 +7,9 @@ import { queryClient } from '@/queries/queryClient';
 import { getCachedSupportTickets } from '@/queries/support';
 import { until } from '@/tools/testUntil';
 import * as timing from '@/tools/withTimeout';
-import { createConversation, subjectFromText, type ConversationTarget } from './conversation';
+import { createConversation, type ConversationTarget } from './conversation';
 import { outbox, pendingIn } from './outbox';
+import { subjectFromText } from './sending';
 
 const backend = backendForTests();
 const NEW: ConversationTarget = { ticketId: '', forceNew: true };
@@ -352,5 +353,6 @@ test('the chat is ready and takes the next text while the service is silent abou
 
 test('a subject is one line of at most 80 characters, all of them whole', () => {
   expect(subjectFromText('x'.repeat(200))).toBe('x'.repeat(80));
+  expect(subjectFromText(`${'x'.repeat(79)} yes`)).toBe('x'.repeat(79));
   expect(subjectFromText(`${'x'.repeat(79)}🙁 again`)).toBe('x'.repeat(79));
 });

@@ -3,30 +3,17 @@ import { apiService } from '@/api/apiService';
 import type { SupportMessage, SupportTicket } from '@/api/endpoints/support';
 import { storage } from '@/core/storage';
 import { appState } from '@/platform/appState';
-import type { PickedFile } from '@/platform/pickers/types';
 import {
   getCachedSupportTickets,
   isSameTicket,
   markSupportTicketReadInCache,
   upsertSupportTicketInCache,
 } from '@/queries/support';
-import { analyticsService } from '@/telemetry/analyticsService';
 import { createStore } from '@/tools/store';
 import { triggerHaptic } from '@/ui/haptics';
-import { deliver, readMessages, readTickets, settleOutbox } from './delivery';
-import {
-  arrivals,
-  attendOutbox,
-  beginSending,
-  changeSent,
-  giveBack,
-  keepOutbox,
-  outbox,
-  patchOutbox,
-  returnWaiting,
-  supportDraft,
-  type Sent,
-} from './outbox';
+import { readMessages, readTickets, settleOutbox } from './delivery';
+import { arrivals, attendOutbox, keepOutbox, outbox, patchOutbox, supportDraft } from './outbox';
+import { createSending } from './sending';
 
 interface ConversationState {
   /** None until the first message has made one. */
@@ -48,12 +35,9 @@ export interface ConversationTarget {
   forceNew: boolean;
 }
 
-const SUBJECT_LENGTH = 80;
 const LOAD_FAILED = 'supportChat.loadMessagesFailed';
 const OPEN_FAILED = 'supportChat.openSupportFailed';
 const CLOSE_FAILED = 'supportChat.closeTicketFailed';
-const SEND_FAILED = 'supportChat.sendError';
-const CREATE_FAILED = 'supportChat.createTicketFailed';
 
 /** One conversation with the support desk, as its screen shows it. What the user sends belongs to the outbox. */
 export function createConversation() {
@@ -69,7 +53,6 @@ export function createConversation() {
   let target: ConversationTarget = { ticketId: '', forceNew: false };
   /** Without it a reply could begin a new ticket. */
   let isTicketKnown = false;
-  let isSendingHere = false;
   let openings = 0;
   let loads = 0;
   let lastShownLoad = 0;
@@ -120,7 +103,7 @@ export function createConversation() {
     const tickets = answer.success ? answer.data : getCachedSupportTickets();
     // What a chat before this one is sending shows here, and makes the ticket.
     const isBeginning =
-      !isSendingHere && outbox.get().sent.some((one) => one.state === 'sending' && one.ticketId === null);
+      !sending.isHere() && outbox.get().sent.some((one) => one.state === 'sending' && one.ticketId === null);
     const newest = tickets?.find(({ status }) => status !== 'closed') ?? tickets?.[0];
     const ticket = target.ticketId
       ? tickets?.find(({ id }) => isSameTicket(id, target.ticketId))
@@ -182,126 +165,10 @@ export function createConversation() {
     else if (outbox.get().sent.some(({ state }) => state === 'unclear')) await settleOutbox();
   }
 
-  /** One send at a time, of whatever kind and from whatever chat: a second one does nothing. */
-  async function whileSending(send: () => Promise<void>): Promise<void> {
-    if (outbox.get().isSending) return;
-    const isSameSession = storage.sameSession();
-    isSendingHere = true;
-    patch({ error: null, sent: store.get().sent + 1 });
-    patchOutbox({ isSending: true, error: null });
-    try {
-      await send();
-    } finally {
-      isSendingHere = false;
-      if (isSameSession()) endSending();
-    }
-  }
-
-  function endSending(): void {
-    patchOutbox({ isSending: false });
-    const { waiting, error } = outbox.get();
-    if (waiting.length === 0) return;
-    patchOutbox({ error: error ?? SEND_FAILED });
-    if (supportDraft.get() === '') returnWaiting();
-  }
-
-  function fail(sent: Sent, error: string): void {
-    giveBack(sent, error);
-    triggerHaptic('error');
-  }
-
   /** The ticket that the next message joins: null when it begins one, undefined when nobody can tell. */
-  async function findPlace(sent: Sent): Promise<SupportTicket | null | undefined> {
-    if (!isTicketKnown) {
-      await findTicket();
-      changeSent(sent.id, { ticketId: idOf(activeTicket()) });
-    }
+  async function findPlace(): Promise<SupportTicket | null | undefined> {
+    if (!isTicketKnown) await findTicket();
     return isTicketKnown ? activeTicket() : undefined;
-  }
-
-  /** The answer to a message is its ticket. The user may look at another one by now. */
-  function followMessage(ticket: SupportTicket, wanted: ConversationTarget): void {
-    upsertSupportTicketInCache(ticket);
-    if (wanted === target) showTicket(ticket);
-  }
-
-  async function sendText(text: string, { keepDraft = false } = {}): Promise<void> {
-    const words = text.trim();
-    if (!words) return;
-    await whileSending(async () => {
-      triggerHaptic('light');
-      const isSameSession = storage.sameSession();
-      const wanted = target;
-      const sent = beginSending(
-        { text: words, subject: subjectFromText(words), ticketId: idOf(activeTicket()) },
-        { keepDraft },
-      );
-      const ticket = await findPlace(sent);
-      if (!isSameSession()) return;
-      if (ticket === undefined) return fail(sent, SEND_FAILED);
-      const answer = await deliver(sent, ticket, store.get().messages);
-      if (!isSameSession()) return;
-      if (!answer.success) {
-        fail(sent, ticket ? SEND_FAILED : CREATE_FAILED);
-        reportFailure(ticket, answer.error);
-        // The desk may have closed it.
-        if (ticket) void followTicket(ticket);
-        return;
-      }
-      followMessage(answer.data, wanted);
-      analyticsService.trackNow(
-        ticket ? 'support_message_sent' : 'support_ticket_created',
-        { ticket_id: answer.data.id, text_length: words.length },
-        { status: 'success' },
-      );
-      await loadMessages(answer.data);
-      triggerHaptic('success');
-    });
-  }
-
-  /** The file goes up first, then the message that carries it. */
-  async function sendFile(
-    text: string,
-    file: PickedFile,
-    firstMessage: { text: string; subject: string },
-  ): Promise<void> {
-    await whileSending(async () => {
-      const isSameSession = storage.sameSession();
-      const wanted = target;
-      const sent = beginSending(
-        { text: text.trim(), hasFile: true, ticketId: idOf(activeTicket()) },
-        { keepDraft: text !== supportDraft.get() },
-      );
-      let ticket = await findPlace(sent);
-      if (!isSameSession()) return;
-      if (ticket === undefined) return fail(sent, SEND_FAILED);
-      if (!ticket) {
-        const first = beginSending({ ...firstMessage, isFromUser: false });
-        const made = await deliver(first, null);
-        if (!isSameSession()) return;
-        if (!made.success) {
-          giveBack(first, CREATE_FAILED);
-          return fail(sent, CREATE_FAILED);
-        }
-        ticket = made.data;
-        changeSent(sent.id, { ticketId: idOf(ticket) });
-        followMessage(ticket, wanted);
-      }
-      const attachmentId = await upload(ticket, file);
-      if (!isSameSession()) return;
-      if (attachmentId === null) return fail(sent, 'supportChat.uploadFailed');
-      const whole = { ...sent, ticketId: idOf(ticket), attachmentIds: [attachmentId] };
-      const answer = await deliver(whole, ticket, store.get().messages);
-      if (!isSameSession()) return;
-      if (!answer.success) {
-        void followTicket(ticket);
-        return fail(sent, SEND_FAILED);
-      }
-      patchOutbox({ file: null });
-      followMessage(answer.data, wanted);
-      await loadMessages(answer.data);
-      triggerHaptic('success');
-    });
   }
 
   async function close(): Promise<void> {
@@ -324,10 +191,29 @@ export function createConversation() {
   /** A message that was sent from a chat before this one has arrived. */
   function followArrival(ticket: SupportTicket): void {
     const { ticket: shown, isLoading } = store.get();
-    if (isSendingHere || isLoading || (shown && !isCurrent(ticket))) return;
+    if (sending.isHere() || isLoading || (shown && !isCurrent(ticket))) return;
     showTicket(ticket);
     void loadMessages(ticket);
   }
+
+  const sending = createSending({
+    begin() {
+      patch({ error: null, sent: store.get().sent + 1 });
+      // What follows a closed ticket begins a new one.
+      if (!activeTicket()) showTicket(null);
+      const begunFor = target;
+      return (ticket) => {
+        upsertSupportTicketInCache(ticket);
+        // The user may look at another one by now.
+        if (begunFor === target) showTicket(ticket);
+      };
+    },
+    activeTicket,
+    findPlace,
+    messagesOf: (ticket) => (isCurrent(ticket) ? store.get().messages : []),
+    loadMessages,
+    followTicket,
+  });
 
   return {
     store,
@@ -335,8 +221,8 @@ export function createConversation() {
     open,
     refresh,
     poll,
-    sendText,
-    sendFile,
+    sendText: sending.sendText,
+    sendFile: sending.sendFile,
     close,
     /** The chat is in sight until the result is called. What is on its way goes on after that. */
     attend(): () => void {
@@ -373,40 +259,4 @@ export type Conversation = ReturnType<typeof createConversation>;
 /** The one that messages go to: a closed ticket takes none. */
 export function activeTicketOf({ ticket }: ConversationState): SupportTicket | null {
   return ticket?.status === 'closed' ? null : ticket;
-}
-
-/** Half an emoji at its end could make the service refuse the whole message. */
-export function subjectFromText(text: string): string {
-  const line = text.trim().replace(/\s+/g, ' ');
-  return line.slice(0, SUBJECT_LENGTH).replace(/[\uD800-\uDBFF]$/, '');
-}
-
-const idOf = (ticket: SupportTicket | null) => ticket && String(ticket.id);
-
-/** What went up already doesn't go up again. */
-async function upload(ticket: SupportTicket, file: PickedFile): Promise<string | number | null> {
-  const isSameSession = storage.sameSession();
-  const ticketId = String(ticket.id);
-  const earlier = outbox.get().file?.uploaded;
-  if (earlier?.ticketId === ticketId) return earlier.id;
-  const { data } = await apiService.uploadSupportAttachment(ticket.id, {
-    uri: file.uri,
-    name: file.fileName || 'attachment',
-    type: file.type || 'application/octet-stream',
-  });
-  if (!data || !isSameSession()) return null;
-  patchOutbox({ file: { ...file, uploaded: { ticketId, id: data.id } } });
-  return data.id;
-}
-
-function reportFailure(ticket: SupportTicket | null, reason: string | undefined): void {
-  analyticsService.trackNow(
-    'support_error',
-    ticket ? { action: 'send_message', ticket_id: ticket.id, reason } : { action: 'create_ticket', reason },
-    {
-      status: 'failed',
-      errorCode: ticket ? 'SUPPORT_SEND_FAILED' : 'SUPPORT_CREATE_FAILED',
-      severity: 'error',
-    },
-  );
 }

@@ -45,7 +45,7 @@ export async function deliver(
         return { success: true, data: twin.ticket };
       }
       if (!isTold) return UNANSWERED;
-      if (place === null) ticket ??= found.at(-1)?.ticket ?? null;
+      ticket ??= found.find((one) => one.sent.ticketId === null)?.ticket ?? null;
     }
 
     const ticketId = ticket && String(ticket.id);

@@ -28,6 +28,8 @@ export interface Sent {
 }
 
 interface AttachedFile extends PickedFile {
+  /** Was begun for this file. */
+  ticket?: SupportTicket;
   /** Went up already, while its message hasn't. */
   uploaded?: { ticketId: string; id: string | number };
 }

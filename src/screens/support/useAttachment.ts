@@ -59,9 +59,10 @@ export function useAttachment(conversation: Conversation) {
         { status: 'failed', severity: 'warning' },
       );
     conversation.showError(null);
+    const isSameSession = storage.sameSession();
     try {
       const answer = await pickForAccount(source);
-      if (answer.status === 'cancelled') return;
+      if (answer.status === 'cancelled' || !isSameSession()) return;
       if (answer.status === 'picked') return accept(answer.file);
       report(answer.code, answer.message);
       const isClosed = answer.code === 'permission' && source !== 'files';
