@@ -135,8 +135,9 @@ export function createSending(chat: Chat) {
       const answer = await deliver(whole, ticket, chat.messagesOf(ticket));
       if (!isSameSession()) return;
       if (!answer.success) {
-        // The desk may have closed it.
-        patchOutbox({ file: { ...file, ...outbox.get().file, ticket: undefined } });
+        // The desk may have closed it: the next try begins another one.
+        const isRefused = (answer.httpStatus ?? 500) < 500;
+        if (isRefused) patchOutbox({ file: { ...file, ...outbox.get().file, ticket: undefined } });
         void chat.followTicket(ticket);
         return fail(sent, SEND_FAILED);
       }
