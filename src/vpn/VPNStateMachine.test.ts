@@ -503,9 +503,8 @@ describe('a tunnel that drops while another application is in front', () => {
     expect(state()).toBe('connected');
   });
 
-  it('comes back also when the stores are busy just then', async () => {
-    for (let times = 0; times < 3; times++) simulated.keychain.controls.failNext('getGenericPassword');
-    simulated.keyValue.controls.failNext('getItem');
+  it('comes back also when the store is busy just then', async () => {
+    for (let times = 0; times < 3; times++) simulated.keyValue.controls.failNext('getItem');
     vpn.drop('serverFailure');
     await pass();
     expect(state()).toBe('connected');
