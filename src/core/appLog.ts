@@ -50,7 +50,7 @@ function write(level: Level, tag: string, values: unknown[]): void {
     if (level === 'error') void flushAppLog();
     else callOffFlush ??= inTime(FLUSH_DELAY_MS, flushAppLog);
   } catch {
-    // A value that can't even be turned into text costs its line, never its caller.
+    // A value that can't be turned into text loses its line; whoever logs it mustn't fail for that.
   }
 }
 
@@ -64,7 +64,7 @@ export function flushAppLog(): Promise<void> {
 export async function readAppLog(maxBytes: number, maxLines = Infinity): Promise<string> {
   await flushAppLog();
   const { ids, text } = ring ?? { ids: [], text: '' };
-  // Lines that couldn't be stored are the ones that tell why.
+  // With the lines that couldn't be stored: they tell why.
   const parts = [text, pending.map(formatLine).join('\n')].filter(Boolean);
   let bytes = parts.reduce((sum, part) => sum + utf8ByteLength(part) + 1, 0);
   let lines = parts.reduce((sum, part) => sum + countLines(part), 0);
@@ -114,7 +114,7 @@ function parseIds(index: string | null): number[] {
   }
 }
 
-/** Stores the lines in one write and gives the ring as it then is; the given one stays true if that fails. */
+/** Stores the lines in one write and returns the new ring. Where the write fails, the store still holds the old one. */
 async function append(current: Ring, lines: string[]): Promise<Ring> {
   const ids = current.ids.length > 0 ? [...current.ids] : [Date.now()];
   const segments = new Map<number, string>();

@@ -121,14 +121,14 @@ async function sendCrashReport(error: Error): Promise<void> {
   const generation = getTelemetryGeneration();
   const isAllowed = () => isTelemetryEnabled() && getTelemetryGeneration() === generation;
   try {
-    // Tidying up after a choice deletes unsent reports: this one must not be among them.
+    // After each choice on telemetry, unsent reports are deleted: this one must not be among them.
     await waitForTelemetryNativeConsent();
     if (!isAllowed()) return;
     await crashReporter.recordError(error);
     if (isAllowed()) crashReporter.sendUnsentReports();
     else await crashReporter.deleteUnsentReports();
   } catch {
-    // As above.
+    // A crash report that can't be made or sent is lost.
   }
 }
 

@@ -9,7 +9,7 @@ import { createSerialChain } from '@/tools/serialChain';
 import { singleFlight } from '@/tools/singleFlight';
 
 const SERVICE = keychainService('installation_id');
-/** Plain copies, for devices whose keychain forgets. Storage also writes the backend's device id to the second. */
+/** Plain copies of the installation id, for a keychain that forgets. The second may hold the backend's id instead. */
 const MIRRORS = [APP_STORAGE_KEYS.installationId, APP_STORAGE_KEYS.deviceId] as const;
 
 /**

@@ -1,6 +1,6 @@
 import { hideBearerTokens, hideDestinations, hideEmails, hideProxyUris } from './redactionRules';
 
-/** Takes every run that starts like a token, so that a long one without dots is walked once. */
+/** Also matches a mere start of a token: a long run without dots would else be searched again from each character. */
 const JWT = /\beyJ[\w-]+(\.[\w-]+\.[\w-]+)?/g;
 const WEB_URL = /\bhttps?:\/\/[^\s"'<>]+/gi;
 /** A key word may end a longer one: "token" covers "access_token", "uuid" covers "vless_uuid". */
@@ -9,7 +9,7 @@ const SECRET_PAIR =
 const CYRILLIC_CODE = /(?<![\p{L}\d_])([кК][оО][дД]\s*(?:[:=]\s*)?)\d{4,8}(?![A-Za-z0-9_])/gu;
 const CODE = /\b((?:otp|(?:login|verification|confirmation)[ _-]?code)\s*(?:[:=]\s*)?)\d{4,8}(?!\w)/gi;
 const UUID = /\b[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}\b/gi;
-/** Tried at the start of a run only: a short one would else be walked again from each of its characters. */
+/** Matches at the start of a run only: a short run would else be searched again from each of its characters. */
 const LONG_RUN = /(?<![\w-])[\w-]{32,}/g;
 
 /** Removes server configurations, credentials, addresses and codes. The order of the rules matters. */
@@ -47,7 +47,7 @@ const ROUTE_START = /\[[^\][\r\n]*(?:->|>>)/;
 
 export function isPrivateXrayLine(line: string): boolean {
   const start = line.search(ROUTE_START);
-  // Looked for apart: in one pattern with its start, an endless line without an end would be walked again and again.
+  // One pattern for start and end would search a very long line without an end again and again.
   return (start >= 0 && line.includes(']', start)) || PRIVATE_LINE.some((pattern) => pattern.test(line));
 }
 

@@ -67,7 +67,7 @@ function createEntry(
   read: (service: string) => Promise<string | null> = readSecret,
 ) {
   let changes = 0;
-  /** Serves in place of what the keychain has, which hasn't taken it yet. */
+  /** The value in force while the keychain refuses to take it. */
   let kept: string | null = null;
 
   async function removeLegacy(): Promise<void> {
@@ -83,7 +83,7 @@ function createEntry(
       if (change !== changes) throw error;
       return write();
     });
-    // What is left there counts no more: a value that is in force must not look refused.
+    // The new value is stored, and read before the legacy one: failing to remove that one is no failure.
     await removeLegacy().catch(() => undefined);
   }
 
@@ -105,7 +105,7 @@ function createEntry(
         kept = null;
         return;
       }
-      // A `pause` is over at once in the background: a keychain that refuses would be asked without end.
+      // Not a `pause`, which is over at once in the background: the keychain would be asked without end.
       await delay(ms);
       if (change !== changes) return;
     }

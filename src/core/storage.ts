@@ -39,7 +39,7 @@ const subscription = {
 };
 const inviteClaim = entry('invite-claim');
 
-/** Screens follow it with `useSessionEpoch`. */
+/** Which session the work of this moment belongs to. Screens follow it with `useSessionEpoch`. */
 export const sessionEpoch = createStore(0);
 /** Undefined until the keychain has been read or written. */
 let cachedAuthToken: string | null | undefined;
@@ -50,8 +50,8 @@ const changeLocationConfigs = createSerialChain();
 /** Where the application keeps its state: plain texts in the key-value store, secrets in the keychain. */
 export const storage = {
   /**
-   * Work that awaits compares it before it goes on. Only sign-ins and logouts raise it: at their start, and again
-   * when the old tokens go. How often it was raised says nothing.
+   * A number that changes with the session: work that awaits compares it before it goes on. Only sign-ins and
+   * logouts raise it, at their start and again when the old tokens go. Only whether it has changed counts.
    */
   getSessionEpoch: sessionEpoch.get,
   /** For work that awaits: the result tells whether nobody has signed in or out since this call. */
@@ -68,7 +68,7 @@ export const storage = {
     try {
       await setSecureAuthToken(token);
     } catch (error) {
-      // Used on, it would be gone with the process, and the session with it.
+      // A token that isn't stored mustn't be used on: the session would end with the process.
       if (cachedAuthToken === token) cachedAuthToken = undefined;
       throw error;
     }
@@ -152,7 +152,7 @@ export const storage = {
   /** Keeps one location's server URI for 24 hours. */
   setVlessConfigForLocation: (locationId: string, config: string): Promise<void> =>
     changeLocationConfigs(async () => {
-      // First of all, since it refuses an id that can't be encoded: listed, that would end every wipe.
+      // Fails for an id that can't be encoded, before it is listed: there it would make every wipe fail.
       const stored = locationEntry(locationId);
       const ids = await readLocationIds();
       // Listed first: an id without an entry is harmless, an entry without its id survives every wipe.
@@ -203,7 +203,7 @@ export const storage = {
   },
 
   setString: (key: string, value: string): Promise<void> => keyValueStore.setItem(key, value),
-  /** All of them or none. */
+  /** Stores all of them or none. */
   setStrings: (entries: readonly (readonly [key: string, value: string])[]): Promise<void> =>
     keyValueStore.multiSet(entries),
   getString: (key: string): Promise<string | null> => keyValueStore.getItem(key),

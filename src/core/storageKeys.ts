@@ -1,9 +1,9 @@
 /**
- * Every key of the plain store, in two halves. A logout and a change of account remove the second one, whatever it
- * holds. A key that ends in ":" or "_" is the start of several, each followed by what it is about.
+ * Every key of the plain store, in two tables. A logout and a change of account remove whatever stands under the
+ * account's keys. A key that ends in ":" or "_" is the start of several, each followed by what it is about.
  */
 
-/** Of the device: they outlive every sign-out. */
+/** Entries of the device, which outlive every sign-out. */
 export const DEVICE_KEYS = {
   theme: '@corvath:theme',
   language: '@settings:language',
@@ -18,7 +18,7 @@ export const DEVICE_KEYS = {
   wowSuccessShown: '@corvath:wow_success_shown',
 
   routingPrefs: '@corvath:routing_prefs_v1',
-  /** Changed on the screen and not applied yet. */
+  /** Routing rules that were changed on the screen and not applied yet. */
   routingDraft: '@corvath:routing_draft',
   autoFailoverEnabled: '@corvath:auto_failover_enabled',
   networkSwitchEnabled: '@corvath:network_switch_enabled',
@@ -31,14 +31,14 @@ export const DEVICE_KEYS = {
   deviceRegistered: '@corvath:device_registered',
   installationTrialUsed: '@corvath:installation_trial_used',
 
-  /** What came from outside and waits for somebody who can use it. */
+  /** What an opened link asks for, until it can be done. */
   deepLinkConnectLocationId: '@corvath:deep_link_connect_location_id',
   pendingGiftCode: '@corvath:pending_gift_code',
   /** The message whose notification started the application last. */
   launchPushId: '@corvath:launch_push_id',
   /** The account that was here last: the messages in the system's list are meant for it. */
   pushAccountId: '@corvath:push_account_id',
-  /** Its payment may still be open, and a second attempt must not pay again. */
+  /** A purchase of a gift: its payment may still be open, and a second attempt must not pay again. */
   giftCheckoutAttemptPrefix: '@corvath:gift_checkout_attempt',
 
   appLogIndex: '@corvath:applog_index_v1',
@@ -54,7 +54,7 @@ export const DEVICE_KEYS = {
   diagnosticsPendingReports: '@corvath:diag_pending_reports_v1',
 } as const;
 
-/** Of the account that is signed in. */
+/** Entries of the account that is signed in. */
 export const ACCOUNT_KEYS = {
   authToken: '@corvath:auth_token',
   refreshToken: '@corvath:refresh_token',
@@ -112,7 +112,7 @@ export const ACCOUNT_KEYS = {
   pendingPushPayload: '@corvath:pending_push_payload',
   /** The user wants no push messages, and the service hasn't heard of it yet. */
   pushRefusalUnsent: '@corvath:push_refusal_unsent',
-  /** Without it the push service's token may be known as another account's. */
+  /** Set once this device's push token is this account's. Without it, the service may still know it as another's. */
   pushTokenIsOwn: '@corvath:push_token_is_own',
   trafficLimitInterstitialSeen: '@corvath:traffic_limit_interstitial_seen',
   trafficMilestone: '@corvath:growth:traffic:',
@@ -122,7 +122,7 @@ export const ACCOUNT_KEYS = {
   saveAccessSnooze: '@corvath:save_access_snooze:',
 } as const;
 
-/** Both halves under one name, for `getString` and `setString`. */
+/** Both tables under one name, for `getString` and `setString`. */
 export const APP_STORAGE_KEYS = { ...DEVICE_KEYS, ...ACCOUNT_KEYS };
 
 const WHOLE = new Set<string>(Object.values(ACCOUNT_KEYS));

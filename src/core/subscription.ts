@@ -9,7 +9,10 @@ import { normalizeSubscription } from './subscriptionRecord';
 export const VPN_SUBSCRIPTION_ACCESS_KEY = APP_STORAGE_KEYS.vpnSubscriptionAccess;
 export const VPN_ACCESS_VALID_UNTIL_KEY = APP_STORAGE_KEYS.vpnAccessValidUntil;
 
-/** How long the service's word holds against a clock that runs ahead; the account is read more often than that. */
+/**
+ * How long access that the service has just confirmed holds where the device's clock says that it is over. The
+ * account is read again before that.
+ */
 const NEWS_HOLD_MS = 3_600_000;
 
 const GIB = 1_073_741_824;
@@ -91,7 +94,7 @@ export function persistVpnSubscriptionAccess(
     try {
       await storage.setString(VPN_ACCESS_VALID_UNTIL_KEY, record.validUntil);
       if (!isSameSession()) return;
-      // Whether the time has run out is judged when it is read.
+      // Not `allowed`: whether the time has run out is judged when the record is read.
       await storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, record.access);
       unstored = null;
     } catch (error) {
@@ -125,7 +128,7 @@ function tellNativeSide(
       () => undefined,
     );
   } catch {
-    // As above.
+    // The record decides without the native copy.
   }
 }
 

@@ -36,7 +36,7 @@ export function afterInteractions(work: () => void, delayMs = 0): DeferredWork {
   };
 }
 
-/** One turn later, since a screen that just opened starts its animation in the same turn. */
+/** Starts the waiting work one turn later: a screen that just opened starts its animation in the same turn. */
 function settle(): void {
   if (settling || open.size > 0 || waiting.size === 0) return;
   settling = setTimeout(() => {

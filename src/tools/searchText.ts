@@ -4,5 +4,5 @@ export function searchText(text: string): string {
   return bare.replaceAll('ı', 'i').replaceAll('đ', 'd');
 }
 
-/** Those of Latin and Cyrillic letters. In other scripts such marks are letters of their own. */
+/** Accents of Latin and Cyrillic letters. In other scripts such marks are letters of their own. */
 const ACCENTS = /[\u0300-\u036f]/g;

@@ -1,7 +1,7 @@
-/** Taken before a test can replace it with a fake one. */
+/** The real timer, taken before a test can replace it with a fake one. */
 const { setTimeout: realSetTimeout } = globalThis;
 const TURN_MS = 5;
-/** Counted instead of timed, since each takes longer on a busy machine. */
+/** The limit counts turns and not time, since a busy machine needs more of it for each. */
 const MOST_TURNS = 3000;
 
 /** Waits for real work, such as a request to the backend of a test, also while fake timers stand still. */

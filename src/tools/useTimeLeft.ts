@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 /** Milliseconds until a moment, counted down each second; 0 once it has passed, or without one. */
 export function useTimeLeft(until: number | null): number {
   const [clock, setClock] = useState(() => clockFor(until));
-  // The time that was read for another moment may be hours old.
+  // The clock was last read for the previous `until`, which may be hours ago.
   if (clock.until !== until) setClock(clockFor(until));
   useEffect(() => {
     if (until === null || until <= Date.now()) return;
