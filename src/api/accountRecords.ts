@@ -25,7 +25,7 @@ export function normalizeRole(role: unknown, fallback: SessionRole = 'unknown'):
   return role === 'owner' || role === 'child' || role === 'guest' ? role : fallback;
 }
 
-/** How far an unfinished sign-in has got. Before that, the refresh token may still be the previous account's. */
+/** Notes that an unfinished sign-in has stored both tokens. Before, the refresh token may be the previous account's. */
 export const BOTH_TOKENS_STORED = 'tokens';
 
 /** Stores the tokens of a sign-in answer; undefined when it has no access token. */
@@ -57,7 +57,7 @@ export async function persistMobileSessionTokens(answer: unknown): Promise<strin
   return accessToken;
 }
 
-/** A logout meanwhile must not leave the refresh token behind. */
+/** Stores both tokens, unless somebody logs out in between: the refresh token would stay behind. */
 export async function storeTokens(accessToken: string, refreshToken?: string): Promise<void> {
   const isSameSession = storage.sameSession();
   await storage.setAuthToken(accessToken);

@@ -244,7 +244,7 @@ function normalizePeriod(value: unknown): PlanPeriod | null {
 export interface CurrentPaidPlan {
   rate_id: number;
   period: string;
-  /** With the slots that were bought beside the plan. */
+  /** Including the slots that were bought beside the plan. */
   devices: number;
   title: string;
 }

@@ -141,7 +141,7 @@ export async function flushEvents(
 
 async function deliverToBackend({ type, payload, deviceId, occurredAt }: QueuedPushEvent): Promise<boolean> {
   const result = await apiService.ingestUserEvent(type, payload, deviceId, occurredAt);
-  // One that the service will never take must not hold up those behind it.
+  // An event that the service will never take must not hold up those behind it.
   return result.success || isRefusedForGood(result);
 }
 

@@ -58,7 +58,7 @@ export function handleError(failure: unknown): ApiFailure {
   return withCode(result, firstPresent(body, ['errorCode', 'error_code', 'code']));
 }
 
-/** Sent again, it would be refused again. Signing in, waiting or a pause may end the other refusals. */
+/** Whether the same request would be refused again. After other refusals, a sign-in or some patience may help. */
 export function isRefusedForGood({ httpStatus = 0 }: ApiFailure): boolean {
   return httpStatus >= 400 && httpStatus < 500 && ![401, 403, 408, 429].includes(httpStatus);
 }

@@ -34,11 +34,14 @@ interface RefreshedTokens {
  * Token, installation id, token refresh, retries and the fallback origin are seen to here.
  */
 export class Transport {
-  /** Where the last answer came from, once an origin gave none. */
+  /** The origin that took over when the other one gave no answer; null before that has happened. */
   stickyBaseURL: string | null = null;
-  /** The access tokens that were renewed one from the other, up to the present one. */
+  /** The present access token, and those before it that it was renewed from. */
   private tokenLine = new Set<string>();
-  /** The service's last answer: it still comes to its place after a sign-in that was in its way and failed. */
+  /**
+   * The last renewal. If a sign-in was in the way of its tokens and failed, they are still put in place: the service
+   * gives no others for the old ones.
+   */
   private renewed: { from: string; tokens: RefreshedTokens } | null = null;
   private refresh: { epoch: number; promise: Promise<RefreshedTokens> } | null = null;
 
@@ -142,10 +145,10 @@ export class Transport {
     const known = this.renewed?.from === accessToken ? this.renewed.tokens : null;
     const tokens = known ?? tokensIn((await this.refreshAuthToken(refreshToken)).data);
     this.renewed = { from: accessToken, tokens };
-    // A sign-in that the keychain has refused leaves open whose token is in force until it is read again.
+    // `replaceTokens` compares with the token in memory, which is missing after a sign-in that the keychain refused.
     await storage.getAuthToken();
     requireEpoch(epoch);
-    // Somebody may be signing in, and a device that was signed out by itself may have a guest by now.
+    // Another token may be in force by now: of a sign-in under way, or of a guest after a sign-out by the service.
     if (!storage.replaceTokens(accessToken, tokens.accessToken, tokens.refreshToken)) {
       throw new Error('Session changed');
     }
@@ -242,7 +245,7 @@ export class Transport {
     const request = requestOf(failure);
     if (!request || request._retryOnce || request.method !== 'GET' || isCancellation(failure)) throw failure;
     if (isTimeoutOrUnreachable(failure)) {
-      // The other origin comes first.
+      // The other origin is tried first.
       if (!request._fallbackTried) throw failure;
     } else if (!isServerFault(statusOf(failure))) {
       throw failure;

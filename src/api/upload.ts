@@ -3,7 +3,7 @@ import { api } from './transport';
 
 const STALL_MS = 30_000;
 
-/** Takes as long as pieces of the form get through, and is never repeated by itself. */
+/** Sends a form. It may take as long as pieces of it get through, and is never repeated by itself. */
 export async function uploadForm(path: string, form: FormData): Promise<ApiResponse> {
   const stalled = new AbortController();
   let timer: ReturnType<typeof setTimeout> | undefined;

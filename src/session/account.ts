@@ -21,7 +21,7 @@ export interface AccountOperations extends Pick<
   SessionActions,
   'setCurrentDeviceIdLocal' | 'refreshSubscription' | 'applySubscriptionUpdate' | 'updateUser'
 > {
-  /** For whoever needs no newer answer than the one that is just on its way. */
+  /** Asks about the account. Whoever asks while an answer is on its way shares that one. */
   readMe(): Promise<ApiResult<MobileMe>>;
   applySubscriptionToState(
     raw: unknown,
@@ -37,15 +37,15 @@ export interface AccountOperations extends Pick<
   cancelMeRefresh(): void;
   refreshRoleFromMe(): Promise<void>;
   syncVlessConfigs(): Promise<void>;
-  /** Takes the id as the one that is already stored. */
+  /** Keeps `setCurrentDeviceIdLocal` from storing this id. */
   rememberDeviceId(id: string): void;
-  /** What is remembered about the account beside the state; for every change of account. */
+  /** Forgets what is remembered about the account outside of the state; for every change of account. */
   forgetAccountMarkers(): void;
-  /** After a refused token refresh: only this device, without a request and without touching the VPN. */
+  /** Signs out this device alone, after a refused token refresh: without a request, and without touching the VPN. */
   signOutLocally(): Promise<void>;
   /**
-   * Before a guest follows an account that was signed out locally. What was typed and asked under it is told apart
-   * by the session epoch, which stayed the same for a sign-in that was under way.
+   * Raises the session epoch before a guest follows an account that was signed out locally, so that nothing typed or
+   * asked under it reaches the guest. `signOutLocally` leaves the epoch alone, for a sign-in that may be under way.
    */
   leaveEndedAccount(): void;
 }
@@ -79,7 +79,7 @@ export function accountOperations(session: Session): AccountOperations {
       const access = resolveSubscriptionAccess(subscription);
       services.analytics.setUserStatus(access.status);
       session.set({ subscription, trialDaysLeft: access.daysLeft });
-      // Where there is no room to store it, it counts from memory.
+      // Where the device has no room for it, the access counts from memory.
       const written = persistVpnSubscriptionAccess(subscription, { isNews }).catch(() => undefined);
       if (persistAccess) await written;
       return access;
@@ -107,7 +107,7 @@ export function accountOperations(session: Session): AccountOperations {
         isAuthenticated: true,
       });
       // Started together: none of these writes may come after those of a sign-out that begins meanwhile.
-      // A refused one changes nothing for this process, and the next asks the service again.
+      // One that fails changes nothing for this process, and the next one asks the service again.
       await Promise.allSettled([
         writeFlag(APP_STORAGE_KEYS.guestMode, isGuestMode),
         storage.setString(APP_STORAGE_KEYS.userRole, role),
@@ -127,7 +127,7 @@ export function accountOperations(session: Session): AccountOperations {
       const same = session.sameAccount();
       meTimer = setTimeout(() => {
         meTimer = null;
-        // The next trigger reads again.
+        // After a failure, the account is read again at the next occasion.
         if (same()) rereadAccount().catch(() => undefined);
       }, delayMs);
     },
@@ -183,7 +183,7 @@ export function accountOperations(session: Session): AccountOperations {
     },
 
     async refreshRoleFromMe() {
-      // The home tab asks at a start too, and may have its answer by now: it told the role.
+      // The home tab reads the account at a start too. If its answer is there, it has told the role.
       if (appliedAtEpoch === storage.getSessionEpoch()) return;
       const same = session.sameAccount();
       const answer = await session.readMe();

@@ -25,7 +25,7 @@ export class SessionChanged extends Error {
 }
 
 export interface AccountChange extends Pick<SessionActions, 'signInWithBackendSession' | 'logout'> {
-  /** The server list, the subscription, the snapshot and the cached answers of whoever was here before. */
+  /** Removes the server list, the subscription, the snapshot and the cached answers of whoever was here before. */
   clearAccountData(): Promise<void>;
 }
 
@@ -67,14 +67,14 @@ export function accountChange(session: Session): AccountChange {
     return inTurn(change.isOvertaken, [
       change.dropTokens,
       session.clearAccountData,
-      // Looking for the device's backend id falls back to this entry, which may hold the previous one.
+      // Looking for the device's backend id falls back to this entry, which may hold the previous account's.
       () => ignoring(async () => storage.setString(APP_STORAGE_KEYS.deviceId, await getDeviceId())),
       // Once more: a signed-out device may have begun to register a guest meanwhile.
       change.dropTokens,
     ]);
   }
 
-  /** For the next start, should the application be closed before the tokens are gone. Nothing waits for it. */
+  /** Has the next start finish the logout, should this process end before the tokens are gone. Nothing waits for it. */
   function noteLogout(change: Change): void {
     if (!change.isOvertaken()) void ignoring(() => writeFlag(APP_STORAGE_KEYS.unfinishedLogout, true));
   }
@@ -180,7 +180,7 @@ export function accountChange(session: Session): AccountChange {
         await closeGate();
         await services.vpn.disconnect();
         await ignoring(services.clearPresencePulse);
-        // Whoever signs in as a guest is the one who typed it.
+        // A guest's unsent message to support goes along: whoever signs in is the one who typed it.
         const typed = wasGuest && (await storage.getString(APP_STORAGE_KEYS.supportDraft).catch(() => null));
         giveWay();
         await wipePreviousAccount(change);
@@ -206,7 +206,7 @@ export function accountChange(session: Session): AccountChange {
           saveOfflineSession({ user, subscription }),
           persistVpnSubscriptionAccess(subscription, { isNews: true }),
         ]);
-        // A screen that was drawn meanwhile may have asked without a token.
+        // A screen that was drawn meanwhile may have asked without a token, and got an answer for nobody.
         await wipeQueryCache();
         giveWay();
 
@@ -264,7 +264,7 @@ export function accountChange(session: Session): AccountChange {
         }
       } finally {
         loggingOut = false;
-        // Not before: the sign-in screens could go on with the old tokens.
+        // Not before the tokens are gone: the sign-in screens could go on with them.
         session.set({ authHydrating: false });
         reviveMountedQueries();
       }
@@ -286,7 +286,7 @@ export function accountChange(session: Session): AccountChange {
   };
 }
 
-/** Before the tunnel is stopped: a connect that began meanwhile would run on with the key of the account that leaves. */
+/** Forbids the tunnel before it is stopped: a connect that began meanwhile would keep the leaving account's key. */
 function closeGate(): Promise<void> {
   return withTimeout(persistVpnSubscriptionAccess(null), GATE_LIMIT_MS, () => undefined);
 }

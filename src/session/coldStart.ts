@@ -38,7 +38,7 @@ export function coldStart(session: Session): ColdStart {
     const unfinishedSignIn = await storage.getString(APP_STORAGE_KEYS.unfinishedSignIn);
     if (unfinishedSignIn) {
       try {
-        // The previous account's would bring that one back under the new one's name.
+        // The stored refresh token may still be the previous account's.
         if (unfinishedSignIn !== BOTH_TOKENS_STORED) await storage.clearRefreshToken();
         await session.clearAccountData();
       } catch {

@@ -177,7 +177,7 @@ export function deviceSlotBlocker(session: Session): DeviceSlotBlocker {
     },
 
     runDeviceSlotCheck(request) {
-      // Also for a request that only joins: its screen waits as well.
+      // Also for a request that only joins a running check: its screen waits as well.
       if (request.blocking) session.set({ deviceSlotChecking: true });
       if (running?.key === request.key && running.same()) return running.status;
 

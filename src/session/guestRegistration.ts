@@ -45,12 +45,12 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
     const [deviceId, deviceName] = await Promise.all([getDeviceId(), getDeviceName()]);
     await session.setCurrentDeviceIdLocal(deviceId);
     const isRegistered = await readFlag(APP_STORAGE_KEYS.deviceRegistered);
-    // An entry that stays unreadable is written anew: the backend knows a guest by the installation id.
+    // Registering again brings a new token for one that can't be read: the backend knows a guest by the installation id.
     const hasToken = Boolean(await storage.getAuthToken().catch(() => null));
     if (isRegistered && hasToken) return restoreGuest(deviceId);
 
-    // A device that was signed out after a refused token refresh still holds everything of that account. It goes
-    // before the guest's tokens come: stopped in between, the next start would show the one under the other.
+    // A device that was signed out after a refused token refresh still holds everything of that account. It is removed
+    // before the guest's tokens are stored: a start after a stop in between would show it as the guest's.
     const followsAccount = isRegistered || (await storage.getOnboardingCompleted().catch(() => true));
     if (followsAccount) {
       await session.clearAccountData();
@@ -74,7 +74,7 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
     const tunnel = followsAccount ? await services.lookAtTunnel() : null;
     if (outcomeOf(true, true) === 'stale') return false;
     if (tunnel) {
-      // That device's tunnel is still up, with the key of that account. The registration may have needed it.
+      // The previous account's tunnel may still be up. It isn't stopped earlier: the registration may have needed it.
       await Promise.allSettled([services.vpn.disconnect(), services.clearPresencePulse()]);
       if (outcomeOf(true, true) === 'stale') return false;
     }
@@ -186,10 +186,10 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
   };
 }
 
-/** What has to come before another try can go better; null after a refusal. */
+/** What another try has to wait for; null after a refusal, which no waiting changes. */
 async function missingFor(answer: ApiFailure): Promise<SessionState['guestAwaits']> {
   if (isRefused(answer)) return null;
-  // The service has answered, and nothing has come of it here.
+  // The service has answered, but this device couldn't keep what it said.
   if (!answer.httpStatus && !isTransportFailure(answer.error)) return 'device';
   return (await fetchIsOnline()) ? 'service' : 'network';
 }

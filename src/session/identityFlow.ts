@@ -74,7 +74,7 @@ export function createIdentityManagementFlow(dependencies: IdentityFlowDependenc
     change(CLOSED_FLOW);
   }
 
-  /** Runs an action for the session that the flow was opened in: every step is followed by a look whether it still is. */
+  /** Runs an action; after each of its steps, the session must still be the one that the flow was opened in. */
   async function run(
     work: (step: Step) => Promise<void>,
     stageAfter: (error: string) => Stage,
@@ -96,14 +96,14 @@ export function createIdentityManagementFlow(dependencies: IdentityFlowDependenc
     } catch (error) {
       if (mine !== generation) return;
       if (codeOf(error) === 'operation_scope_changed') return end();
-      // With a list on the screen the feature is there: it was the question about it that failed.
+      // With a list on the screen the feature is there: only the question whether it is has failed.
       const isThere = codeOf(error) === UNAVAILABLE && state.inventory !== null;
       const shown = isThere ? 'temporarily_unavailable' : shownCode(error);
       change({ stage: stageAfter(shown), busy: false, error: shown });
     }
   }
 
-  /** Without an answer nothing has happened here: only the journal's requests have an outcome to find out. */
+  /** For requests that change nothing in the account: one without an answer has failed, with no outcome to find out. */
   async function send(request: OperationRequest): Promise<unknown> {
     try {
       return await dependencies.send(request);
@@ -142,7 +142,7 @@ export function createIdentityManagementFlow(dependencies: IdentityFlowDependenc
       scope = now;
       await run(
         async (step) => {
-          // What is open can still be checked when the feature is off.
+          // An open request can still be checked when the feature is off.
           const intent = await step(journal.list);
           if (!intent && !(await step(dependencies.enabled))) fail(UNAVAILABLE);
           await load(step);
@@ -206,7 +206,7 @@ export function createIdentityManagementFlow(dependencies: IdentityFlowDependenc
           } catch (error) {
             // What the journal made of it decides what may be done next.
             const stored = await step(() => journal.list().catch(() => intent));
-            // A request for another list than the present one can only be dropped.
+            // A request for a list that has changed since can only be dropped.
             const isOutdated = OUTDATED.includes(codeOf(error));
             change({ intent: stored, ...(isOutdated && { inventory: null }) });
             throw error;
@@ -216,7 +216,7 @@ export function createIdentityManagementFlow(dependencies: IdentityFlowDependenc
         (error) => {
           if (state.intent?.state === 'succeeded') return 'list';
           if (!isSubmitted) return 'code';
-          // Where the outcome couldn't be stored either, no new code is taken before it is known.
+          // Also where the journal couldn't store that the outcome is unknown: no new code is taken before it is known.
           return error === UNKNOWN || isOutcomeOpen(state.intent) ? 'pending' : 'confirm';
         },
       );

@@ -180,7 +180,7 @@ function openRecord(dependencies: IdentityJournalDependencies, scope: OperationS
   };
 }
 
-/** A scope that can't name the entry fails like a store that refuses. */
+/** Makes a scope that can't name the entry fail like a store that refuses. */
 async function inTurn<T>(work: () => Promise<T>): Promise<T> {
   return work();
 }

@@ -4,7 +4,7 @@ import type { OperationScope } from '@/core/records';
 
 export interface IdentityUnlinkPayload {
   identity_id: string;
-  /** Of the list that the owner saw. */
+  /** The revision of the list that the owner saw. */
   expected_revision: string;
 }
 

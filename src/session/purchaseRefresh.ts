@@ -30,7 +30,7 @@ export function purchaseRefresh(session: Session): PurchaseRefresh {
 
   async function refresh(): Promise<void> {
     const same = session.sameAccount();
-    // Whoever has paid gets it also on a device without free space.
+    // Writes may fail: whoever has paid gets it also on a device without free space.
     await Promise.allSettled([
       writeFlag(APP_STORAGE_KEYS.guestMode, false),
       storage.remove(APP_STORAGE_KEYS.trialStart),

@@ -76,7 +76,7 @@ export function telegram(session: Session): Telegram {
           return fail({ stage: 'login_status', reason: 'expired' }, 'TELEGRAM_LOGIN_EXPIRED');
         }
         if (status !== 'linked' || !accessToken) return null;
-        // Raises the session epoch; this poll has its answer and doesn't ask any more whether it is current.
+        // This raises the session epoch, so from here on `isCurrent` would call the poll outdated.
         await enterSession(session, answer.data);
         await removeEach([APP_STORAGE_KEYS.identityPending, APP_STORAGE_KEYS.telegramAuthMode]);
         return succeed();
@@ -100,7 +100,7 @@ export function telegram(session: Session): Telegram {
           return fail({ stage: 'link_status', reason: status }, errorCode);
         }
         if (status !== 'linked') return null;
-        // The same account with new tokens: nothing of it is wiped.
+        // The account stays the same and only gets new tokens, so nothing is wiped.
         if (accessToken) {
           await Promise.all([
             storage.setAuthToken(accessToken),
@@ -167,7 +167,7 @@ interface Poll {
 async function pollUntilAnswered({ isCurrent, ask, onTimeout }: Poll): Promise<boolean> {
   const deadline = Date.now() + POLL_LIMIT_MS;
   let endWait: () => void = () => undefined;
-  // The user confirms in Telegram and comes back: then the answer is there.
+  // Asks at once when the user comes back from Telegram: the answer is there then.
   const unsubscribe = onReturn(() => endWait());
   try {
     while (Date.now() < deadline) {

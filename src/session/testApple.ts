@@ -7,7 +7,7 @@ const FIRST_LOGIN: AppleLogin = {
   fullName: { givenName: 'Ann', familyName: 'Lee' },
 };
 
-/** Apple's service as a device of theirs has it. */
+/** Apple's sign-in, as a device of theirs offers it. */
 export const simulatedApple = {
   supported: true,
   failure: null as unknown,

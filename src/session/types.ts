@@ -26,7 +26,7 @@ export interface SessionState {
   isGuestMode: boolean;
   /** The service ended the session, not the user. */
   isSessionEnded: boolean;
-  /** What the registration of a guest account has failed for and waits for; null when none is to be made up for. */
+  /** What a failed registration of a guest account waits for; null when there is none to repeat. */
   guestAwaits: 'network' | 'service' | 'device' | null;
   /** A guest account is being registered. */
   isLoading: boolean;

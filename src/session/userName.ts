@@ -2,7 +2,7 @@ import type { User } from '@/core/records';
 
 type MaybeUser = User | null | undefined;
 
-/** The service calls each new guest so, in every language. */
+/** What the service calls each new guest, in every language. */
 export const NOBODY = 'Гость';
 
 /** A name that begins with one of them was made from the device. */

@@ -26,7 +26,7 @@ export function installAnalyticsLifecycle(): () => void {
   });
 }
 
-/** The event itself goes along: there may be no other chance for a while. */
+/** Delivers the queue with the new event in it: there may be no other chance for a while. */
 async function recordAndFlush(name: string, properties?: EventPayload): Promise<void> {
   await analyticsService.track(name, properties);
   await analyticsService.flush();

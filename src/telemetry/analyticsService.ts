@@ -174,7 +174,7 @@ export class AnalyticsService {
       if (!this.initialized) await this.init();
       if (!(await this.isEnabled())) return;
       const generation = this.consentGeneration;
-      // The running start records events itself, so this can't wait for it, only for what it reads.
+      // Not for a running `init`, which waits for the events that it records itself, but for the ids that it reads.
       await this.readIds();
 
       const { name, copies } = recordedNames(given);

@@ -22,7 +22,7 @@ const MAX_FIELD = 200;
 const MAX_RAW = 500;
 const MAX_START_PARAMETER = 100;
 
-/** A link that arrives while an attribution is being sent meets the mark that the sending leaves. */
+/** A link that arrives during a delivery has to see whether it succeeds. */
 const inOrder = createSerialChain();
 
 /** Keeps the attribution of the first link that carries one. */

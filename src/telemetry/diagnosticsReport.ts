@@ -92,7 +92,7 @@ function textOf(value: unknown): string {
 const MAX_CONTEXT_TEXT = 2000;
 const MAX_CONTEXT_ITEMS = 50;
 const MAX_SHORT_TEXT = 500;
-/** A shortened context is complete once no more than this is free. */
+/** A shortened context takes no further entry once less than this is free. */
 const CONTEXT_RESERVE_BYTES = 600;
 
 /** The record without secrets, and small enough to be sent. */
@@ -120,7 +120,7 @@ function shortened(context: Record<string, unknown>): Record<string, unknown> {
   for (const [name, value] of Object.entries(context)) {
     if (value === undefined || typeof value === 'object') continue;
     const short = typeof value === 'string' ? value.slice(0, MAX_SHORT_TEXT) : value;
-    // The braces of the entry alone make up for its comma, and one byte more.
+    // Of the two braces around a single entry, one is counted: it stands for the comma.
     bytes += utf8ByteLength(JSON.stringify({ [name]: short })) - 1;
     if (bytes > MAX_CONTEXT_BYTES) break;
     result[name] = short;

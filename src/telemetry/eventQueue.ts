@@ -31,21 +31,21 @@ export class EventQueue {
     await this.store();
   }
 
-  /** By id: a full queue may have dropped some of them during the request. */
+  /** Looks for them by id: a full queue may have dropped some during the request. */
   async remove(settled: readonly AnalyticsEvent[]): Promise<void> {
     const ids = new Set(settled.map(({ event_id }) => event_id));
     this.events = (this.events ?? []).filter(({ event_id }) => !ids.has(event_id));
     await this.store();
   }
 
-  /** The next account's token must not tell what this one did. What happened before anybody signed in stays. */
+  /** Removes what the account did: the next one's token must not tell it. What happened before a sign-in stays. */
   async forgetAccount(): Promise<void> {
     if (!this.events) await this.read();
     this.events = (this.events ?? []).filter(({ payload }) => !payload?.user_id);
     await this.store();
   }
 
-  /** In memory; `store` takes them off the device. */
+  /** Empties the queue in memory; `store` then empties the stored one. */
   clear(): void {
     this.events = [];
   }

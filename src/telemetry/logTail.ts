@@ -35,7 +35,7 @@ export type LogText = string | null | undefined;
 
 export const appLogTail = (log: LogText, limits: TailLimits) => tailOf(log, APP_LOG, limits);
 export const nativeLogTail = (log: LogText, limits: TailLimits) => tailOf(log, NATIVE_LOG, limits);
-/** Of a text that has been cleaned before. */
+/** For a text that has been cleaned already. */
 export const cleanedTail = (log: string, limits: TailLimits) => tailOf(log, CLEANED, limits);
 
 /**
@@ -78,7 +78,7 @@ async function tailOf(
     const size = utf8ByteLength(line) + 1;
     if (bytes + size > maxBytes) {
       if (count > 0) break;
-      // Of a last line that alone is too long, its end.
+      // The newest line alone is too long: its end has to do.
       const rest = line.slice(-Math.floor(maxBytes / 3));
       return { text: rest, bytes: utf8ByteLength(rest) + 1 };
     }

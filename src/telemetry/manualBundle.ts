@@ -75,7 +75,7 @@ export async function buildManualBundle(
   return { report, text };
 }
 
-/** The texts cleaned, each with its end, so that the whole stays within its bound. */
+/** Puts the cleaned texts together; logs lose their older lines, so that the whole stays within its bound. */
 export async function composeBundle(
   diagnostics: string,
   log: LogText,

@@ -1,6 +1,6 @@
 import { storage } from '@/core/storage';
 
-/** True the first time on this installation. When that can't be told or kept, it isn't. */
+/** True the first time on this installation; false also where the store can't tell or remember it. */
 export async function isFirstTime(key: string): Promise<boolean> {
   try {
     if (await storage.getString(key)) return false;

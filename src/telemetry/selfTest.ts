@@ -168,7 +168,7 @@ export function buildConnectionDiagnosticReport(result: ConnectionDiagnosticsRes
 }
 
 const MAX_VALUE = 120;
-/** The patterns below look at some words again and again: what is longer is cut before, between two words. */
+/** Longer values are first cut between two words: some patterns below would take very long for them. */
 const MAX_CLEANED = 1000;
 
 /** In this order: an address inside a link goes with the link. */

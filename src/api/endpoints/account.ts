@@ -139,7 +139,7 @@ export async function accountDeletion(confirm = false): Promise<ApiResult<Accoun
   }
 }
 
-/** The way of every protected operation: the answer's body unread, or an `AccessOperationError`. */
+/** Sends a protected operation. Gives the answer's body as it came, or fails with an `AccessOperationError`. */
 export async function accessOperationRequest(request: OperationRequest): Promise<ApiEnvelope> {
   const config = operationRequestConfig(request);
   try {

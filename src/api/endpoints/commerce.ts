@@ -54,7 +54,7 @@ export interface GiftRedemption {
   daysAdded: number;
 }
 
-/** The plans, and beside them what the backend says about this user's. */
+/** The plans, the one that the user has, and the offer for a first month. */
 interface TariffsAnswer extends ApiSuccess<Plan[]> {
   currentPlan: unknown;
   firstMonthOffer: FirstMonthOffer | null;

@@ -35,7 +35,7 @@ export async function createDeviceInvite(): Promise<ApiResult<{ code: string }>>
   const headers = { 'Idempotency-Key': currentId ? `invite:${currentId}` : undefined };
   return resultOf(
     api.post('/device-invites/', undefined, { timeout: 10_000, headers }),
-    // The screen spells it out, digit by digit.
+    // As text, since the screen spells it out digit by digit.
     ({ code }) => (code ? { code: String(code) } : undefined),
     'Не удалось создать код',
   );

@@ -54,7 +54,7 @@ export function updateNotificationPreferences(patch: object): Promise<ApiResult<
   );
 }
 
-/** A report that may get lost. */
+/** Never fails: a report that gets lost is no harm. */
 export async function reportPushOpened({
   logId,
   idempotencyKey,

@@ -113,7 +113,7 @@ export async function bindPaymentMethod(
 export function getVlessSubscription(): Promise<ApiResult<VlessSubscriptionSource>> {
   return resultOf(
     async () => {
-      // It could only be refused, and the catalogue of a guest who registers meanwhile would wait for that.
+      // Without a token it would be refused, and keep the catalogue of a guest who registers meanwhile waiting.
       if (!(await storage.getAuthToken())) throw new Error('Нет данных подписки');
       return api.hedgedGet('/subscription/vless/', { timeout: 120_000 });
     },
