@@ -52,18 +52,26 @@ export function useExtraDevicePurchase(options: ExtraDevicePurchaseOptions): Ext
   const navigation = useNavigation();
   const { isAuthenticated, subscription } = useAuth();
   const { canUseYooKassa } = useStorePaymentPolicy();
-  const isOnSale = canUseYooKassa && !subscription?.appleSubscriptionActive && !isOverfull;
+  const isCheckoutOpen = canUseYooKassa && !subscription?.appleSubscriptionActive;
+  const isOnSale = isCheckoutOpen && !isOverfull;
 
   const purchase = useForSession(createExtraDevicePurchase);
   const state = useStore(purchase.state);
   const offer = state.offer ?? initialOffer;
   useEffect(() => purchase.open(), [purchase]);
-  const loads = enabled && isOnSale;
+  const loads = enabled && isCheckoutOpen;
   useFocusEffect(
     useCallback(() => {
       if (loads) void purchase.reloadOffer();
     }, [loads, purchase]),
   );
+  const recount = useEffectEvent(() => {
+    if (loads && state.offer && !canBuyExtraDevice(state.offer)) void purchase.reloadOffer();
+  });
+  useEffect(() => {
+    // The offer still counts the devices that have gone.
+    if (!isOverfull) recount();
+  }, [isOverfull]);
 
   useFocusEffect(
     useCallback(() => {
