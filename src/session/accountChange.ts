@@ -9,6 +9,7 @@ import { normalizeUser } from '@/core/userRecord';
 import { withTimeout } from '@/tools/withTimeout';
 import { isUnderWay } from '@/vpn/rules';
 import { removeEach, writeFlag } from './flags';
+import { identifyUser } from './lifecycle';
 import { messageOf } from './messageOf';
 import { entryRole } from './roles';
 import type { Session } from './session';
@@ -155,6 +156,7 @@ export function accountChange(session: Session): AccountChange {
     const stored = await storage.getAuthToken().catch(() => null);
     if (change.isOvertaken()) return;
     if (stored !== null && stored !== newToken) {
+      identifyUser(session);
       const { subscription } = session.store.get();
       return ignoring(() => persistVpnSubscriptionAccess(subscription));
     }
@@ -225,6 +227,8 @@ export function accountChange(session: Session): AccountChange {
           isLoading: false,
         });
         entered = true;
+        // The state shows no change of user where the same one signs in again.
+        identifyUser(session);
         if (isUnderWay(tunnel)) void services.comeBackTo(tunnel.context.location);
 
         services.analytics.trackNow(

@@ -1,7 +1,6 @@
 import { setAuthErrorHandler, setAuthRefreshFailedHandler } from '@/api/sessionHandlers';
 import { appEvents } from '@/core/events';
 import { saveOfflineSession } from '@/core/offlineSession';
-import type { User } from '@/core/records';
 import { onReturn } from '@/platform/appState/onReturn';
 import { setSlotChecker } from '@/vpn/deviceSlot';
 import { setAccountReader } from '@/vpn/gates';
@@ -15,7 +14,7 @@ const BEAT_MS = 300_000;
 export function startSession(session: Session): () => void {
   const stops = [
     keepSnapshot(session),
-    identifyUser(session),
+    keepIdentity(session),
     session.watchDeviceSlot(),
     reportActivity(session),
     appEvents.on('CorvathSubscriptionChanged', () => void session.refreshSessionAfterPurchase()),
@@ -57,19 +56,20 @@ function keepSnapshot(session: Session): () => void {
   });
 }
 
-/** Telemetry names the signed-in user, or only the device. */
-function identifyUser({ services, store }: Session): () => void {
-  const identify = (user: User | null) => {
-    const id = user?.id || null;
-    if (id) services.analytics.setUser(id, 'account', user?.telegramId || id);
-    else services.analytics.setUser(null, 'device');
-    services.setCrashUser(id === null ? null : String(id));
-  };
-  identify(store.get().user);
-  return onChange(store, ({ user }, before) => {
-    // Also the same user after a new sign-in, which ends what telemetry knew.
-    if (user !== before.user) identify(user);
+function keepIdentity(session: Session): () => void {
+  identifyUser(session);
+  return onChange(session.store, ({ user }, before) => {
+    if (user !== before.user) identifyUser(session);
   });
+}
+
+/** Telemetry names the signed-in user, or only the device. Each rise of the session epoch makes it forget the user. */
+export function identifyUser({ services, store }: Session): void {
+  const { user } = store.get();
+  const id = user?.id || null;
+  if (id) services.analytics.setUser(id, 'account', user?.telegramId || id);
+  else services.analytics.setUser(null, 'device');
+  services.setCrashUser(id === null ? null : String(id));
 }
 
 /** Tells the backend now and then that this device is in use. */

@@ -211,6 +211,21 @@ describe('entering a session', () => {
     expect(await storage.getAuthToken()).toBe(user && stored);
   });
 
+  test.each([
+    ['has signed in again', undefined],
+    ['goes on after a failed sign-in', new Error('no service')],
+  ])('telemetry names a user who %s', async (_who, fault) => {
+    await storeSession();
+    const { session, services } = testSession();
+    start(session);
+    await settle();
+    // As the analytics do, which forget the user with the session epoch.
+    services.analytics.setUser.mockClear();
+    if (fault) services.vpn.disconnect.mockRejectedValueOnce(fault);
+    await session.signInWithBackendSession('new', ANN, subscription()).catch(() => undefined);
+    expect(services.analytics.setUser).toHaveBeenLastCalledWith('1', 'account', '1');
+  });
+
   test('an answer that was asked for under the old tokens does not reach the new account', async () => {
     await storeSession();
     const { session, api, services } = testSession();
