@@ -40,12 +40,19 @@ ${START}    val isFromHistory = (intent.flags and android.content.Intent.FLAG_AC
     }
 `;
 
-/** The strip behind the navigation buttons would keep the shade that the phone had when the activity was made. */
+/**
+ * The strip behind the navigation buttons would keep the shade that the phone had when the activity was made. Up to
+ * Android 9 it has a colour of its own; later ones shade it by the buttons.
+ */
 const THEME = `  override fun onConfigurationChanged(newConfig: android.content.res.Configuration) {
     super.onConfigurationChanged(newConfig)
     val night = resources.configuration.uiMode and android.content.res.Configuration.UI_MODE_NIGHT_MASK
-    androidx.core.view.WindowCompat.getInsetsController(window, window.decorView).isAppearanceLightNavigationBars =
-      night != android.content.res.Configuration.UI_MODE_NIGHT_YES
+    // Before Android 8 the buttons are always white.
+    val isLight = android.os.Build.VERSION.SDK_INT >= 26 && night != android.content.res.Configuration.UI_MODE_NIGHT_YES
+    if (android.os.Build.VERSION.SDK_INT < 29) {
+      window.navigationBarColor = (if (isLight) 0xe6ffffff else 0x801b1b1b).toInt()
+    }
+    androidx.core.view.WindowCompat.getInsetsController(window, window.decorView).isAppearanceLightNavigationBars = isLight
   }
 
 `;
