@@ -17,7 +17,7 @@ export interface SecureValueStore {
 }
 
 export function createSecureValueStore(service: string, legacyKey?: string): SecureValueStore {
-  // What can't be read can be fetched again from the backend.
+  // An unreadable value counts as absent: it can be fetched again from the backend.
   return createEntry(service, 'corvath_secure_value', legacyKey, (name) =>
     readSecret(name).catch(() => null),
   );

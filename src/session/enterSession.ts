@@ -10,7 +10,6 @@ export interface SessionGrantAnswer {
   role?: string;
 }
 
-/** Enters the session that the answer to a sign-in brought. */
 export function enterSession(
   session: Pick<SessionActions, 'signInWithBackendSession'>,
   { accessToken, refreshToken, user, subscription, role }: SessionGrantAnswer,

@@ -77,7 +77,6 @@ export function identityInventory(answer: unknown): IdentityInventory {
   return { identities, revision };
 }
 
-/** The data of a successful answer. */
 export function successData(answer: unknown) {
   const envelope = asRecord(answer);
   return (envelope?.success === true && asRecord(envelope.data)) || fail(INVALID);

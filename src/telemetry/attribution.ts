@@ -100,7 +100,7 @@ function wellFormed(text: string): string {
   return text.replace(/[\uD800-\uDFFF]/gu, '');
 }
 
-/** A record that can't be read would be in the way of every later one. */
+/** Removes a record that can't be read: it would be in the way of every later one. */
 async function readPending(): Promise<InstallAttribution | null> {
   const text = await storage.getString(PENDING_KEY);
   if (!text) return null;

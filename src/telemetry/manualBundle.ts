@@ -100,7 +100,6 @@ export async function composeBundle(
   return bytes > MAX_BUNDLE_BYTES ? (await cleanedTail(bundle, { maxBytes: MAX_BUNDLE_BYTES })).text : bundle;
 }
 
-/** What to tell the user about it. */
 export function describeManualBundleResult(
   t: Translate,
   result: ManualBundleResult,
