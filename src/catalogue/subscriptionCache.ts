@@ -3,6 +3,7 @@ import { storedLocation } from '@/core/locationRecord';
 import { fetchIsOnline } from '@/core/reachability';
 import type { Location, SubscriptionMeta, VlessUriMap } from '@/core/records';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { automaticLocation } from '@/core/storedChoices';
 import { appState } from '@/platform/appState';
 import type { AppStateMonitor } from '@/platform/appState/types';
 import { networkState } from '@/platform/network';
@@ -297,7 +298,9 @@ export class SubscriptionCache {
     const generation = this.generation;
     const locations = await this.getLocations();
     const eligible = await this.getEligibleLocationsForCurrentNetwork(locations);
-    const selected = (await this.isChoiceAutomatic()) ? null : await this.readSelectedLocation();
+    // Every connect stores its location as the selected one, which must not bind who asked for the fastest.
+    const isAutomatic = await automaticLocation.readOrDefault();
+    const selected = isAutomatic ? null : await this.readSelectedLocation();
     if (generation !== this.generation || eligible.length === 0) return null;
     if (forcePing) return this._pingAndCacheBest(eligible);
     const own =
@@ -374,12 +377,6 @@ export class SubscriptionCache {
     };
     const write = (operation: () => Promise<void>) => until(this.persist(generation, operation));
     return { generation, isCurrent, until, write };
-  }
-
-  /** Every connect stores its location as the selected one, which must not bind who asked for the fastest. */
-  private async isChoiceAutomatic(): Promise<boolean> {
-    const mode = this.services.storage.getString(APP_STORAGE_KEYS.smartLocationMode);
-    return (await mode.catch(() => null)) === 'true';
   }
 
   /** An unreadable choice is no choice: the catalogue must go on without it. */

@@ -1,6 +1,7 @@
 import { getLocationTitle } from '@/servers/countries';
 import { getDeviceName } from '@/core/identity';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { automaticLocation, localNetworkAccess } from '@/core/storedChoices';
 import { hydrateTelemetryConsent } from '@/core/telemetryConsent';
 import { withTimeout } from '@/tools/withTimeout';
 import { loadRoutingPrefs } from '@/routing/preferences';
@@ -70,18 +71,19 @@ async function readSelectedServer(): Promise<string> {
 }
 
 async function readModes(): Promise<Item[]> {
+  // As stored: the report tells the user's own choice from the default.
   const read = (key: string) => storage.getString(key).catch(() => null);
-  const [smart, failover, networkSwitch, localNetwork] = await Promise.all([
-    read(APP_STORAGE_KEYS.smartLocationMode),
+  const [isAutomatic, failover, networkSwitch, hasLocalNetwork] = await Promise.all([
+    automaticLocation.readOrDefault(),
     read(APP_STORAGE_KEYS.autoFailoverEnabled),
     read(APP_STORAGE_KEYS.networkSwitchEnabled),
-    read(APP_STORAGE_KEYS.localNetworkAccessEnabled),
+    localNetworkAccess.readOrDefault(),
   ]);
   return [
-    ['mode_smart_location', smart === 'true'],
+    ['mode_smart_location', isAutomatic],
     ['mode_auto_failover', failover ?? 'default'],
     ['mode_network_switch', networkSwitch ?? 'default'],
-    ['mode_local_network_access', localNetwork !== 'false'],
+    ['mode_local_network_access', hasLocalNetwork],
   ];
 }
 

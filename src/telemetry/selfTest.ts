@@ -4,7 +4,8 @@ import { isLteServerName } from '@/servers/labels';
 import { getAppVersion } from '@/core/config';
 import { getDeviceName } from '@/core/identity';
 import type { Location } from '@/core/records';
-import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { storage } from '@/core/storage';
+import { localNetworkAccess } from '@/core/storedChoices';
 import { withTimeout } from '@/tools/withTimeout';
 import { deviceInfo } from '@/platform/deviceInfo';
 import { networkState } from '@/platform/network';
@@ -46,13 +47,13 @@ const SERVER_MS = 5000;
 export async function runConnectionDiagnostics(): Promise<ConnectionDiagnosticsResult> {
   const { state, context } = vpnMachine.getSnapshot();
   const module = VPNNativeModule;
-  const [network, tunnel, permitted, locations, selected, localNetwork, deviceName] = await Promise.all([
+  const [network, tunnel, permitted, locations, selected, hasLocalNetwork, deviceName] = await Promise.all([
     probe(() => networkState.fetch(), null, PROBE_MS),
     probe(async () => (await module?.getStatus()) ?? null, null, PROBE_MS),
     probe(async () => (module?.hasVpnPermission ? module.hasVpnPermission() : !!module), false, PROBE_MS),
     probe(() => apiService.getLocations(), null, SERVICE_MS),
     probe(() => storage.getSelectedLocation(), null),
-    probe(() => storage.getString(APP_STORAGE_KEYS.localNetworkAccessEnabled), null),
+    localNetworkAccess.readOrDefault(),
     probe(getDeviceName, 'android'),
   ]);
 
@@ -88,7 +89,7 @@ export async function runConnectionDiagnostics(): Promise<ConnectionDiagnosticsR
     nativeConnected,
     location: location ? sanitizeDiagnosticValue(getLocationTitle(location)) : 'not_selected',
     isLte: location ? location.isLte || isLteServerName(location.name) : false,
-    localNetworkAccess: localNetwork !== 'false',
+    localNetworkAccess: hasLocalNetwork,
     serverLatencyMs: server.latencyMs,
   };
 }

@@ -1,5 +1,5 @@
 import { VPN_ROUTE_DIAGNOSTICS } from '@/servers/protocols';
-import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { autoFailover, localNetworkAccess } from '@/core/storedChoices';
 import { readVpnAccessRecord } from '@/core/subscription';
 import { i18n } from '@/i18n/i18n';
 import { BackgroundSyncNativeModule } from '@/platform/backgroundSync';
@@ -72,8 +72,8 @@ function preparations(native: VPNModule): (() => unknown)[] {
     () => native.setRejectQuicUdp443?.(VPN_ROUTE_DIAGNOSTICS.rejectQuicUdp443),
     () => native.setDisableIpv6Tun?.(VPN_ROUTE_DIAGNOSTICS.disableIpv6Tun),
     () => native.setForceFullTunnel?.(VPN_ROUTE_DIAGNOSTICS.forceFullTunnel),
-    async () => native.setLocalNetworkAccess?.(await isOn(APP_STORAGE_KEYS.localNetworkAccessEnabled)),
-    async () => native.setAutoFailover?.(await isOn(APP_STORAGE_KEYS.autoFailoverEnabled)),
+    async () => native.setLocalNetworkAccess?.(await localNetworkAccess.readOrDefault()),
+    async () => native.setAutoFailover?.(await autoFailover.readOrDefault()),
     handOverAccessState,
   ];
 }
@@ -88,10 +88,6 @@ async function handOverAccessState(): Promise<void> {
     allowed ? 'allowed' : 'subscription_expired',
     until,
   );
-}
-
-async function isOn(key: string): Promise<boolean> {
-  return (await storage.getString(key).catch(() => null)) !== 'false';
 }
 
 async function quietly(step: () => unknown): Promise<void> {

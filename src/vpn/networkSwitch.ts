@@ -1,5 +1,5 @@
 import { trackNow } from '@/core/analyticsPort';
-import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { networkSwitch } from '@/core/storedChoices';
 import { appState } from '@/platform/appState';
 import { inTime } from '@/platform/appState/inTime';
 import { onReturn } from '@/platform/appState/onReturn';
@@ -68,7 +68,7 @@ export function registerNetworkSwitchWatcher(): () => void {
       return;
     }
     pending.attempts += 1;
-    if (!(await isSwitchedOn())) {
+    if (!(await networkSwitch.readOrDefault())) {
       recordDecision('skipped', 'auto_switch_disabled');
       pending = null;
       return;
@@ -112,8 +112,4 @@ async function readTransport(): Promise<TransportSnapshot> {
   const isCellular =
     isConnected !== false && (type === 'cellular' || (type === 'vpn' && isConnectionExpensive === true));
   return { type, isCellular };
-}
-
-async function isSwitchedOn(): Promise<boolean> {
-  return (await storage.getString(APP_STORAGE_KEYS.networkSwitchEnabled).catch(() => null)) !== 'false';
 }

@@ -4,6 +4,7 @@ import { asRecord, withoutAbsent } from '@/tools/jsonRecord';
 import type { Location } from '@/core/records';
 import { createSerialChain } from '@/tools/serialChain';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { automaticLocation } from '@/core/storedChoices';
 import { withTimeout } from '@/tools/withTimeout';
 import { i18n } from '@/i18n/i18n';
 import { inTime } from '@/platform/appState/inTime';
@@ -73,10 +74,6 @@ export async function offeredLocations(): Promise<Location[]> {
   }
 }
 
-export async function isAutomaticMode(): Promise<boolean> {
-  return (await storage.getString(APP_STORAGE_KEYS.smartLocationMode).catch(() => null)) === 'true';
-}
-
 /** Keeps the widget in step with the connection and the interface language; the result ends that. */
 export function installWidgetSnapshotSync(): () => void {
   let callOff = () => {};
@@ -136,7 +133,7 @@ export function installWidgetSnapshotSync(): () => void {
 async function readShown({ state, context }: VPNSnapshot, isSignedIn: boolean) {
   const isConnected = state === 'connected';
   const [isAutomatic, selected, sessionStartedAt] = await Promise.all([
-    isAutomaticMode(),
+    automaticLocation.readOrDefault(),
     storage.getSelectedLocation().catch(() => null),
     isConnected ? resolveAuthoritativeSessionStartedAt(context.connectedAt) : null,
   ]);

@@ -1,6 +1,7 @@
 import { afterInteractions } from '@/tools/afterInteractions';
 import { appEvents } from '@/core/events';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { automaticLocation } from '@/core/storedChoices';
 import { inTime } from '@/platform/appState/inTime';
 import { onReturn } from '@/platform/appState/onReturn';
 import { BackgroundSyncNativeModule } from '@/platform/backgroundSync';
@@ -8,7 +9,7 @@ import { readVpnAccess } from './gates';
 import { ignoreFailure, settled } from './steps';
 import type { VPNState } from './types';
 import { vpnMachine } from './vpnMachine';
-import { isAutomaticMode, offeredLocations } from './widget';
+import { offeredLocations } from './widget';
 
 export interface WidgetVpnAction {
   action: 'connect' | 'disconnect';
@@ -116,8 +117,7 @@ async function nextMove(from: VPNState): Promise<void> {
 async function connectTo(locationId: string | undefined, isOvertaken: () => boolean): Promise<void> {
   if (isOvertaken()) return;
   if (locationId) {
-    const mode = String(locationId === 'auto');
-    await storage.setString(APP_STORAGE_KEYS.smartLocationMode, mode).catch(() => undefined);
+    await automaticLocation.write(locationId === 'auto').catch(() => undefined);
     // A choice by hand: the tunnel no longer goes back to where it was before the network changed.
     await storage.remove(APP_STORAGE_KEYS.networkSwitchOriginLocationId).catch(() => undefined);
   }
@@ -130,7 +130,7 @@ async function connectTo(locationId: string | undefined, isOvertaken: () => bool
 
 /** Null when the application chooses the location. */
 async function selectedLocationId(): Promise<string | null> {
-  if (await isAutomaticMode()) return null;
+  if (await automaticLocation.readOrDefault()) return null;
   return (await storage.getSelectedLocation().catch(() => null))?.id ?? null;
 }
 

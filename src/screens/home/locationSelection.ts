@@ -6,6 +6,7 @@ import type { SubscriptionCache } from '@/catalogue/subscriptionCache';
 import { afterInteractions, type DeferredWork } from '@/tools/afterInteractions';
 import type { Location } from '@/core/records';
 import { APP_STORAGE_KEYS, type storage } from '@/core/storage';
+import { automaticLocation } from '@/core/storedChoices';
 import { createStore, type Store } from '@/tools/store';
 import { withTimeout } from '@/tools/withTimeout';
 
@@ -19,10 +20,7 @@ export interface Selection {
 }
 
 interface SelectionServices {
-  storage: Pick<
-    typeof storage,
-    'getString' | 'setString' | 'remove' | 'getSelectedLocation' | 'setSelectedLocation'
-  >;
+  storage: Pick<typeof storage, 'getString' | 'remove' | 'getSelectedLocation' | 'setSelectedLocation'>;
   catalogue: Pick<
     SubscriptionCache,
     | 'primeDiskCache'
@@ -68,7 +66,6 @@ export function createLocationSelection(services: SelectionServices): LocationSe
   const setAutomatic = (isAutomatic: boolean) =>
     store.set((held) => (held.isAutomatic === isAutomatic ? held : { ...held, isAutomatic }));
   const isOpen = (location: Location) => !rules.areOthersLocked || isAtPlace(location, rules.defaultPlace);
-  const readAutomatic = async () => (await storage.getString(APP_STORAGE_KEYS.smartLocationMode)) === 'true';
 
   function start(given: SelectionRules, onUnavailable: () => void) {
     rules = given;
@@ -115,7 +112,7 @@ export function createLocationSelection(services: SelectionServices): LocationSe
         if (!isStopped) store.set((held) => ({ ...held, isChoosing: false }));
       });
     const wasAutomatic = store.get().isAutomatic;
-    readAutomatic().then(
+    automaticLocation.read().then(
       (isAutomatic) => {
         // The widget's wish may have come first, when its press started the application.
         if (!isStopped && store.get().isAutomatic === wasAutomatic) setAutomatic(isAutomatic);
@@ -153,7 +150,7 @@ export function createLocationSelection(services: SelectionServices): LocationSe
     if (requestedId === 'auto') {
       setAutomatic(true);
       // The bridge stores it only when it connects, which it doesn't while a tunnel is up.
-      storage.setString(APP_STORAGE_KEYS.smartLocationMode, 'true').catch(() => undefined);
+      automaticLocation.write(true).catch(() => undefined);
     } else takeUpStored(() => isDropped, requestedId).catch(() => undefined);
     return () => {
       isDropped = true;
@@ -161,7 +158,10 @@ export function createLocationSelection(services: SelectionServices): LocationSe
   }
 
   async function takeUpStored(isDropped: () => boolean, requestedId?: string): Promise<void> {
-    const [isAutomatic, stored] = await Promise.all([readAutomatic(), storage.getSelectedLocation()]);
+    const [isAutomatic, stored] = await Promise.all([
+      automaticLocation.read(),
+      storage.getSelectedLocation(),
+    ]);
     if (!isDropped()) {
       setAutomatic(isAutomatic);
       // What was chosen on a plan waits until there is one again.
@@ -181,7 +181,7 @@ export function createLocationSelection(services: SelectionServices): LocationSe
     setAutomatic(false);
     select(requested);
     lastServerId = requested.id;
-    await storage.setString(APP_STORAGE_KEYS.smartLocationMode, 'false');
+    await automaticLocation.write(false);
     await storage.setSelectedLocation(requested);
   }
 

@@ -1,5 +1,6 @@
 import type { Location } from '@/core/records';
 import { APP_STORAGE_KEYS, type storage } from '@/core/storage';
+import { automaticLocation } from '@/core/storedChoices';
 import { isUnderWay } from '@/vpn/rules';
 import type { VPNStateMachine } from '@/vpn/VPNStateMachine';
 import { readIdList, withRecentId } from './idLists';
@@ -43,7 +44,7 @@ export function createLocationChoice({ storage, vpn }: ChoiceServices) {
     await storage.remove(APP_STORAGE_KEYS.deepLinkConnectLocationId);
     // Nor does the tunnel go back to where it was before the network changed.
     await storage.remove(APP_STORAGE_KEYS.networkSwitchOriginLocationId);
-    await storage.setString(APP_STORAGE_KEYS.smartLocationMode, String(location === null));
+    await automaticLocation.write(location === null);
     if (!location) return;
     await storage.setSelectedLocation(location);
     const recentIds = await readIdList(APP_STORAGE_KEYS.recentLocationIds).catch(() => []);

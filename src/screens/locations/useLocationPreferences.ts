@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react';
-import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { APP_STORAGE_KEYS } from '@/core/storage';
+import { automaticLocation, useStoredChoice } from '@/core/storedChoices';
 import { createStore, useStore } from '@/tools/store';
 import { networkState } from '@/platform/network';
 import { readIdList, storeId, withToggledId } from './idLists';
 
 /** What the device remembers about the user's choices. */
 export function useLocationPreferences() {
-  const [isAutomatic, setAutomatic] = useState(false);
   const [favorites] = useState(() => createStore<string[]>([]));
   const [recentIds, setRecentIds] = useState<string[]>([]);
   useEffect(() => {
@@ -21,11 +21,11 @@ export function useLocationPreferences() {
     };
     take(readIdList(APP_STORAGE_KEYS.favoriteLocationIds), favorites.set);
     take(readIdList(APP_STORAGE_KEYS.recentLocationIds), setRecentIds);
-    take(storage.getString(APP_STORAGE_KEYS.smartLocationMode), (mode) => setAutomatic(mode === 'true'));
     return () => {
       isMounted = false;
     };
   }, [favorites]);
+  const { on: isAutomatic } = useStoredChoice(automaticLocation);
 
   // The same function for good: a new one would draw every row of a long list anew with each star.
   const [toggleFavorite] = useState(() => (id: string) => {

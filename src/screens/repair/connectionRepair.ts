@@ -1,7 +1,8 @@
 import type { SupportTicket } from '@/api/endpoints/support';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import type { Location } from '@/core/records';
-import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { storage } from '@/core/storage';
+import { automaticLocation, localNetworkAccess } from '@/core/storedChoices';
 import { i18n } from '@/i18n/i18n';
 import { upsertSupportTicketInCache } from '@/queries/support';
 import { analyticsService } from '@/telemetry/analyticsService';
@@ -153,9 +154,8 @@ function isOffline({ checks }: ConnectionDiagnosticsResult): boolean {
 
 /** The engine may have missed the choice; the next connect tells it again. */
 async function applyLocalNetworkAccess(): Promise<void> {
-  const stored = await storage.getString(APP_STORAGE_KEYS.localNetworkAccessEnabled).catch(() => null);
   try {
-    await VPNNativeModule?.setLocalNetworkAccess?.(stored !== 'false');
+    await VPNNativeModule?.setLocalNetworkAccess?.(await localNetworkAccess.readOrDefault());
   } catch {
     // see above
   }
@@ -168,11 +168,11 @@ const PING_LIMIT_MS = 8000;
 /** With fresh servers and pings: the best one in automatic mode, else the user's choice while it is there. */
 async function chooseTarget(): Promise<Location | null> {
   await withTimeout(subscriptionCache.refresh(), REFRESH_LIMIT_MS, () => null).catch(() => null);
-  const mode = await storage.getString(APP_STORAGE_KEYS.smartLocationMode).catch(() => null);
+  const isAutomatic = await automaticLocation.readOrDefault();
   const selected = await storage.getSelectedLocation().catch(() => null);
   const measured = subscriptionCache.bestLocation({ forcePing: true });
   const best = await withTimeout(measured, PING_LIMIT_MS, () => null).catch(() => null);
-  if (mode === 'true') return best;
+  if (isAutomatic) return best;
   const listed = subscriptionCache.getLocationsCachedSync();
   return listed.find(({ id }) => id === selected?.id) ?? best ?? selected;
 }

@@ -1,5 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
-import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { autoFailover, localNetworkAccess, networkSwitch, useStoredChoice } from '@/core/storedChoices';
 import type { Translate } from '@/i18n/useTranslation';
 import { navigateMainTab } from '@/navigation/navigate';
 import { showAlert } from '@/platform/alerts';
@@ -9,9 +8,9 @@ import { vpnMachine } from '@/vpn/vpnMachine';
 
 /** How the tunnel behaves. Each choice holds at once, even if it can't be stored. */
 export function useConnectionSwitches(t: Translate) {
-  const localNetwork = useStoredSwitch(APP_STORAGE_KEYS.localNetworkAccessEnabled);
-  const autoFailover = useStoredSwitch(APP_STORAGE_KEYS.autoFailoverEnabled);
-  const networkSwitch = useStoredSwitch(APP_STORAGE_KEYS.networkSwitchEnabled);
+  const localNetwork = useStoredChoice(localNetworkAccess);
+  const failover = useStoredChoice(autoFailover);
+  const following = useStoredChoice(networkSwitch);
   return {
     localNetwork: {
       ...localNetwork,
@@ -22,33 +21,14 @@ export function useConnectionSwitches(t: Translate) {
       },
     },
     autoFailover: {
-      ...autoFailover,
+      ...failover,
       choose(on: boolean) {
-        autoFailover.choose(on);
+        failover.choose(on);
         void tellEngine(() => VPNNativeModule?.setAutoFailover?.(on));
       },
     },
-    networkSwitch,
+    networkSwitch: following,
   };
-}
-
-function useStoredSwitch(key: string) {
-  const [on, setOn] = useState(true);
-  const isChosen = useRef(false);
-  useEffect(() => {
-    storage.getString(key).then(
-      (stored) => {
-        if (!isChosen.current) setOn(stored !== 'false');
-      },
-      () => undefined,
-    );
-  }, [key]);
-  const choose = (next: boolean) => {
-    isChosen.current = true;
-    setOn(next);
-    storage.setString(key, String(next)).catch(() => undefined);
-  };
-  return { on, choose };
 }
 
 /** The engine is told again at each connect, so a failure now is made good then. */

@@ -3,7 +3,8 @@ import { useCallback, useState } from 'react';
 import { areOthersLocked, defaultPlaceOf, isAtPlace } from '@/catalogue/defaultPlace';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import type { Location } from '@/core/records';
-import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { storage } from '@/core/storage';
+import { automaticLocation } from '@/core/storedChoices';
 import type { Translate } from '@/i18n/useTranslation';
 import { getLocationTitle, resolvePresentedLocation } from '@/servers/countries';
 import { selectInitialLocation } from '@/servers/pings';
@@ -50,13 +51,13 @@ interface Choice {
 }
 
 async function readChoice(place: string, othersLocked: boolean): Promise<Choice> {
-  const [stored, automatic] = await Promise.all([
+  const [stored, isAutomaticChosen] = await Promise.all([
     storage.getSelectedLocation(),
-    storage.getString(APP_STORAGE_KEYS.smartLocationMode),
+    automaticLocation.read(),
   ]);
   const isOpen = (location: Location) => !othersLocked || isAtPlace(location, place);
   // What was chosen on a plan waits until there is one again.
-  const isAutomatic = automatic === 'true' && !othersLocked;
+  const isAutomatic = isAutomaticChosen && !othersLocked;
   if (stored?.id && isOpen(stored)) return { chosen: stored, isAutomatic };
   const all = subscriptionCache.getLocationsCachedSync();
   const open = all.filter(isOpen);

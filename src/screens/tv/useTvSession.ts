@@ -1,7 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
 import { fetchIsOnline, useNetworkStatus } from '@/core/reachability';
 import type { Location } from '@/core/records';
-import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { storage } from '@/core/storage';
+import { automaticLocationOnTv } from '@/core/storedChoices';
 import { resolveSubscriptionAccess } from '@/core/subscription';
 import { useAuth } from '@/session/useAuth';
 import { useOneAtATime } from '@/ui/useOneAtATime';
@@ -125,6 +126,5 @@ export function useTvSession() {
 
 /** The stored location is also that of the last connection, which an automatic choice must not hold on to. */
 async function readChoice(): Promise<Location | null> {
-  const mode = await storage.getString(APP_STORAGE_KEYS.smartLocationMode);
-  return mode === 'false' ? storage.getSelectedLocation() : null;
+  return (await automaticLocationOnTv.read()) ? null : storage.getSelectedLocation();
 }
