@@ -2,9 +2,15 @@ import { apiService } from '@/api/apiService';
 import { parseValidDate } from '@/tools/dates';
 import { asRecord, textOf, withoutAbsent, type JsonRecord } from '@/tools/jsonRecord';
 
-export const IN_APP_SURFACES = ['toast', 'inline_banner', 'home_card', 'bottom_sheet', 'fullscreen'] as const;
+/** Surfaces inside the application. Each has its place on a screen, an `InAppSlot`. */
+const SLOT_SURFACES = ['toast', 'inline_banner', 'home_card'] as const;
 
-type InAppSurface = (typeof IN_APP_SURFACES)[number];
+/** Surfaces that cover the application. */
+const MODAL_SURFACES = ['bottom_sheet', 'fullscreen'] as const;
+
+export const IN_APP_SURFACES = [...SLOT_SURFACES, ...MODAL_SURFACES] as const;
+
+export type SlotSurface = (typeof SLOT_SURFACES)[number];
 
 /** One button of a message. */
 export interface InAppAction {
@@ -17,7 +23,7 @@ export interface InAppAction {
 /** A short notice that the service chose for the signed-in user. */
 export interface InAppMessage {
   key: string;
-  surface: InAppSurface;
+  surface: (typeof IN_APP_SURFACES)[number];
   category: string;
   content: {
     /** An emoji or short text in the place of an icon. */
@@ -119,6 +125,10 @@ export async function reportInAppEvent(
   event: 'shown' | 'dismissed' | 'clicked',
 ): Promise<boolean> {
   return (await apiService.postInAppEvent(key, event)).success;
+}
+
+export function isModal({ surface }: InAppMessage): boolean {
+  return MODAL_SURFACES.some((one) => one === surface);
 }
 
 export type DismissalPrefix = 'survey' | 'in_app';

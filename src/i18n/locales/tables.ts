@@ -1,9 +1,9 @@
 import type { LanguageCode } from '../languages';
 import type { StringTable } from './table';
 
-/** The texts of a language, if it has a table. On a device a table is evaluated when it is first asked for. */
+/** On a device, the table of a language is evaluated when it is first asked for. */
 export function tableOf(code: LanguageCode): StringTable | undefined {
-  return TABLES[code]?.();
+  return TABLES[code]();
 }
 
 /** Everything is at hand on a device; in a browser it has to be fetched, see `tables.web.ts`. */
@@ -11,7 +11,7 @@ export const areTablesAtHand: boolean = true;
 
 export async function loadTable(_code: string): Promise<void> {}
 
-const TABLES: Partial<Record<LanguageCode, () => StringTable>> = {
+const TABLES: Record<LanguageCode, () => StringTable> = {
   ru: () => (require('./ru') as typeof import('./ru')).ruStrings,
   en: () => (require('./en') as typeof import('./en')).enStrings,
   be: () => (require('./be') as typeof import('./be')).beStrings,

@@ -1,6 +1,12 @@
 import { createStore, type Store } from '@/tools/store';
 import type { EngagementRequest } from '../engagementRequests';
-import { dismissalKey, withoutDismissed, type DismissalPrefix, type InAppMessage } from '../inAppMessages';
+import {
+  dismissalKey,
+  isModal,
+  withoutDismissed,
+  type DismissalPrefix,
+  type InAppMessage,
+} from '../inAppMessages';
 import { clearAllInAppMessages, setInAppMessages, watchFinishedInAppKeys } from './surfaces';
 import type { SurveyOutcome } from './surveyRun';
 import type { Survey } from './surveys';
@@ -198,9 +204,4 @@ export function createEngagementSchedule(
     },
     finishMessage: ({ key }) => void finish('in_app', key),
   };
-}
-
-/** These two cover the application; the others stand inside it. */
-function isModal({ surface }: InAppMessage): boolean {
-  return surface === 'bottom_sheet' || surface === 'fullscreen';
 }

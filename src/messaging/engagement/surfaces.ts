@@ -1,6 +1,6 @@
 import { createStore, useStore, type Store } from '@/tools/store';
 import { stillPage } from '@/ui/stillPage';
-import type { InAppMessage } from '../inAppMessages';
+import type { InAppMessage, SlotSurface } from '../inAppMessages';
 
 type Surfaces = ReadonlyMap<string, InAppMessage>;
 
@@ -17,7 +17,7 @@ offered.subscribe(bringUpToDate);
 stillPage.subscribe(bringUpToDate);
 
 /** A toast floats over the pages and moves nothing. */
-const storeOf = (surface: string) => (surface === 'toast' ? offered : standing);
+const storeOf = (surface: SlotSurface) => (surface === 'toast' ? offered : standing);
 
 /** The keys of the messages that were closed, the latest last: an answer from before would bring them back. */
 const finishedKeys: string[] = [];
@@ -32,7 +32,7 @@ export function setInAppMessages(messages: readonly InAppMessage[]): void {
 }
 
 /** The surface's message is done with. */
-export function clearInAppSurface(surface: string): void {
+export function clearInAppSurface(surface: SlotSurface): void {
   const message = getInAppSurface(surface);
   if (!message) return;
   finishedKeys.push(message.key);
@@ -54,7 +54,7 @@ export function clearAllInAppMessages(): void {
   }
 }
 
-export function getInAppSurface(surface: string): InAppMessage | null {
+export function getInAppSurface(surface: SlotSurface): InAppMessage | null {
   return storeOf(surface).get().get(surface) ?? null;
 }
 
@@ -63,7 +63,7 @@ export function subscribeToInApp(listener: () => void): () => void {
   return () => removers.forEach((remove) => remove());
 }
 
-export function useInAppSurface(surface: string): InAppMessage | null {
+export function useInAppSurface(surface: SlotSurface): InAppMessage | null {
   return useStore(storeOf(surface), (messages) => messages.get(surface) ?? null);
 }
 

@@ -1,11 +1,12 @@
 import type { StyleProp, ViewStyle } from 'react-native';
 import { clearInAppSurface, useInAppSurface } from '@/messaging/engagement/surfaces';
+import type { SlotSurface } from '@/messaging/inAppMessages';
 import { InAppBanner } from './InAppBanner';
 import { InAppCard } from './InAppCard';
 import { InAppToast } from './InAppToast';
 
 interface InAppSlotProps {
-  surface: 'toast' | 'inline_banner' | 'home_card';
+  surface: SlotSurface;
   /** For the banner and the card: a toast floats by itself. */
   style?: StyleProp<ViewStyle>;
 }
