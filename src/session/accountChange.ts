@@ -183,7 +183,7 @@ export function accountChange(session: Session): AccountChange {
         await services.vpn.disconnect();
         await ignoring(services.clearPresencePulse);
         // A guest's unsent message to support goes along: whoever signs in is the one who typed it.
-        const typed = wasGuest && (await storage.getString(APP_STORAGE_KEYS.supportDraft).catch(() => null));
+        const typed = wasGuest ? await readSupportTexts().catch(() => []) : [];
         giveWay();
         await wipePreviousAccount(change);
         giveWay();
@@ -204,7 +204,7 @@ export function accountChange(session: Session): AccountChange {
           isGuestMode ? undefined : storage.remove(APP_STORAGE_KEYS.trialStart),
           access.isTrial ? writeFlag(APP_STORAGE_KEYS.installationTrialUsed, true) : undefined,
           isBound || isGuestMode ? writeFlag(APP_STORAGE_KEYS.deviceRegistered, true) : undefined,
-          typed ? storage.setString(APP_STORAGE_KEYS.supportDraft, typed) : undefined,
+          storage.setStrings(typed),
           saveOfflineSession({ user, subscription }),
           persistVpnSubscriptionAccess(subscription, { isNews: true }),
         ]);
@@ -293,6 +293,13 @@ export function accountChange(session: Session): AccountChange {
 /** Forbids the tunnel before it is stopped: a connect that began meanwhile would keep the leaving account's key. */
 function closeGate(): Promise<void> {
   return withTimeout(persistVpnSubscriptionAccess(null), GATE_LIMIT_MS, () => undefined);
+}
+
+/** What was typed to the support desk, and what may not have arrived there. */
+async function readSupportTexts(): Promise<[key: string, value: string][]> {
+  const keys = [APP_STORAGE_KEYS.supportDraft, APP_STORAGE_KEYS.supportSent];
+  const texts = await Promise.all(keys.map(storage.getString));
+  return keys.flatMap((key, index) => (texts[index] ? [[key, texts[index]]] : []));
 }
 
 /** Stops once another change of account has begun: what is left to remove may then be the new account's. */

@@ -6,7 +6,10 @@ export const keyValueStore: KeyValueStore = {
   setItem: (key, value) => AsyncStorage.setItem(key, value),
   removeItem: (key) => AsyncStorage.removeItem(key),
   multiGet: (keys) => AsyncStorage.multiGet(keys),
-  multiSet: (entries) => AsyncStorage.multiSet(entries.map(([key, value]) => [key, value])),
+  async multiSet(entries) {
+    // The library refuses an empty list.
+    if (entries.length > 0) await AsyncStorage.multiSet(entries.map(([key, value]) => [key, value]));
+  },
   multiRemove: (keys) => AsyncStorage.multiRemove(keys),
   getAllKeys: () => AsyncStorage.getAllKeys(),
 };

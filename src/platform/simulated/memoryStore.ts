@@ -18,6 +18,8 @@ export function createMemoryStore(): KeyValueStore & { entries: Map<string, stri
       return keys.map((key) => [key, entries.get(key) ?? null] as const);
     },
     async multiSet(list) {
+      // As the library on the phone does.
+      if (list.length === 0) throw new Error('Expected array of key-value pairs');
       for (const [key, value] of list) entries.set(key, value);
     },
     async multiRemove(keys) {

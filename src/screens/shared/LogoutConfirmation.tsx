@@ -3,7 +3,7 @@ import { isUnboundGuest } from '@/core/subscription';
 import { useTranslation } from '@/i18n/useTranslation';
 import { AccountActionDialog } from '@/ui/AccountActionDialog';
 import { useOneAtATime } from '@/ui/useOneAtATime';
-import { openOutbox, supportDraft } from '@/screens/support/outbox';
+import { openOutbox, outbox, supportDraft } from '@/screens/support/outbox';
 import { useAuth } from '@/session/useAuth';
 import { useStore } from '@/tools/store';
 
@@ -20,7 +20,8 @@ export function AccountLogoutDialog({ onClose, onSaveAccount }: AccountLogoutDia
   const isGuest = isUnboundGuest(user) && userRole !== 'child';
   const { busy, run } = useOneAtATime();
   const [failed, setFailed] = useState(false);
-  const hasDraft = useStore(supportDraft) !== '';
+  const isWriting = useStore(supportDraft) !== '';
+  const isSending = useStore(outbox, (state) => state.isSending);
   useEffect(() => void openOutbox(), []);
   const message = t(isGuest ? 'settings.alertLogoutGuest' : 'settings.alertLogoutUser');
 
@@ -38,7 +39,7 @@ export function AccountLogoutDialog({ onClose, onSaveAccount }: AccountLogoutDia
     <AccountActionDialog
       visible
       title={t('settings.alertLogoutTitle')}
-      message={hasDraft ? `${message} ${t('settings.alertLogoutDraft')}` : message}
+      message={isWriting || isSending ? `${message} ${t('settings.alertLogoutDraft')}` : message}
       action={t('common.logout')}
       busy={busy}
       error={failed ? t('common.tryLater') : null}

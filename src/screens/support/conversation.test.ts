@@ -1,4 +1,4 @@
-import { backendForTests, signInAsGuest } from '@/api/testBackend';
+import { backendForTests, signInAsGuest, signInAsOwner } from '@/api/testBackend';
 import { apiService } from '@/api/apiService';
 import { storage } from '@/core/storage';
 import type { SupportTicket } from '@/api/endpoints/support';
@@ -196,6 +196,20 @@ test.each([
   restart();
   const next = await opened(NEW);
   expect(next.draft.get()).toBe(draft);
+});
+
+test('what a guest had on its way when signing in to another account is offered there, and can be sent', async () => {
+  const chat = await opened(NEW);
+  await chat.sendText('Hello');
+  jest.spyOn(apiService, 'sendSupportMessage').mockReturnValueOnce(new Promise(() => undefined));
+  void chat.sendText('It began at noon');
+  await until(async () => (await storage.getString('@corvath:support_sent'))?.includes('"known":[]'));
+  restart();
+  await signInAsOwner();
+  const next = await opened(NEW);
+  expect(next.draft.get()).toBe('It began at noon');
+  await next.sendText(next.draft.get());
+  expect(texts(next)).toEqual(['It began at noon']);
 });
 
 test('a ticket that the desk closes meanwhile takes no more; what was typed begins a new one', async () => {

@@ -126,7 +126,9 @@ const unclear = () => outbox.get().sent.filter(({ state }) => state === 'unclear
 const placesOf = (sent: readonly Sent[]) => [...new Set(sent.map(({ ticketId }) => ticketId))];
 
 async function look(place: string | null): Promise<boolean> {
-  return (await (place === null ? readTickets() : readMessages(place))).success;
+  const answer = await (place === null ? readTickets() : readMessages(place));
+  // A guest who has signed in may have left the ticket behind.
+  return answer.success || answer.httpStatus === 403 || answer.httpStatus === 404;
 }
 
 /** Looks until it is found, or can't arrive any more. False when nobody could tell. */
