@@ -116,3 +116,19 @@ test('an alert waits for the answer to the one before it, and outlives its windo
   expect(read).toHaveBeenCalledTimes(1);
   expect(shown).toHaveBeenCalledTimes(3);
 });
+
+test('an alert that the system lost while another application was in front is there at the return', () => {
+  const shown = jest.spyOn(Alert, 'alert').mockImplementation(() => undefined);
+  shown.mockClear();
+  const apply = jest.fn();
+  const { unmount } = render(createElement(AlertHost));
+  simulated.world.appState.set('background');
+  showAlert('Apply?', undefined, [{ text: 'Apply', onPress: apply }]);
+  simulated.world.appState.set('active');
+  expect(shown).toHaveBeenCalledTimes(2);
+
+  // The first may have been in sight after all, and pressed while it was replaced.
+  for (const [, , buttons] of shown.mock.calls) buttons![0]!.onPress!();
+  expect(apply).toHaveBeenCalledTimes(1);
+  unmount();
+});

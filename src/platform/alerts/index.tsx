@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { Alert } from 'react-native';
+import { onReturn } from '../appState/onReturn';
 import type { ShowAlert } from './types';
 
 export type { AlertButton, ShowAlert } from './types';
@@ -19,6 +20,8 @@ function openFirst(): void {
   const answering = buttons.map((button) => ({
     ...button,
     onPress: () => {
+      // It may have been opened twice, and answered in the moment between.
+      if (queue[0] !== first) return;
       queue.shift();
       openFirst();
       button.onPress?.();
@@ -28,13 +31,16 @@ function openFirst(): void {
 }
 
 /**
- * The system draws its own alerts, and takes the open one away with its window. The next window brings back what was
- * only to be read; a question was about the window that asked it.
+ * The system draws its own alerts. It loses one that is asked for while another application is in front, so that the
+ * first is opened again at each return, and it takes the open one away with its window: the next window brings back
+ * what was only to be read, while a question was about the window that asked it.
  */
 export function AlertHost(): null {
   useEffect(() => {
     openFirst();
+    const unsubscribe = onReturn(openFirst);
     return () => {
+      unsubscribe();
       const notes = queue.filter(([, , buttons]) => !buttons);
       queue.splice(0, queue.length, ...notes);
     };
