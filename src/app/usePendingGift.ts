@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { isAppStoreBuild } from '@/core/paymentPolicy';
-import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { readPendingGiftCode } from '@/core/pendingGift';
+import { storage } from '@/core/storage';
 import { navigateRoot, rootNavigationRef } from '@/navigation/navigate';
 
 const DELAY_MS = 700;
@@ -12,7 +13,7 @@ interface GiftOwner {
   userId: string | number | undefined;
 }
 
-/** Offers a gift code that came by a link before anybody could redeem it; once for each sign-in. */
+/** Offers a gift code that came before it could be redeemed; once for each sign-in. */
 export function usePendingGift({ isSignedIn, isDeviceLimited, userRole, userId }: GiftOwner): void {
   /** One account may follow another without a sign-out between them. */
   const offeredIn = useRef<number>(undefined);
@@ -20,7 +21,7 @@ export function usePendingGift({ isSignedIn, isDeviceLimited, userRole, userId }
     if (isAppStoreBuild || !isSignedIn || isDeviceLimited) return;
     let isCurrent = true;
     const offer = async () => {
-      const token = await storage.getString(APP_STORAGE_KEYS.pendingGiftCode).catch(() => null);
+      const token = await readPendingGiftCode().catch(() => null);
       const session = storage.getSessionEpoch();
       if (!isCurrent || !token || offeredIn.current === session || !rootNavigationRef.isReady()) return;
       const shown = rootNavigationRef.getCurrentRoute()?.name;

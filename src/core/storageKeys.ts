@@ -34,6 +34,8 @@ export const DEVICE_KEYS = {
   /** What an opened link asks for, until it can be done. */
   deepLinkConnectLocationId: '@corvath:deep_link_connect_location_id',
   pendingGiftCode: '@corvath:pending_gift_code',
+  /** The account that got the code in a message; empty when anybody may redeem it. */
+  pendingGiftOwner: '@corvath:pending_gift_owner',
   /** The message whose notification started the application last. */
   launchPushId: '@corvath:launch_push_id',
   /** The account that was here last: the messages in the system's list are meant for it. */

@@ -26,14 +26,15 @@ const ACTION_HOSTS: Readonly<Record<string, (query: Query) => void>> = {
     appEvents.emit('YooKassaReturn', { id: query?.get('payment_id') ?? undefined }),
 };
 
-const SCREEN_HOSTS: Readonly<Record<string, (query: Query) => void>> = {
+const SCREEN_HOSTS: Readonly<Record<string, (query: Query, isFromMessage: boolean) => void>> = {
   home: () => navigateMainTab('Home'),
   profile: () => navigateMainTab('Profile'),
   devices: () => navigateMainTab('Devices'),
   settings: () => navigateMainTab('Settings'),
   locations: () => navigateRoot('Locations'),
   plans: (query) => navigateRoot('Plans', paramsFrom(query, { context: 'context', source: 'source' })),
-  gift: (query) => openGiftCode(query?.get('token') || undefined),
+  gift: (query, isFromMessage) =>
+    openGiftCode(query?.get('token') || undefined, { isForAccount: isFromMessage }),
   offer: (query) =>
     navigateRoot(
       'GrowthOffer',
@@ -68,9 +69,13 @@ const SCREEN_HOSTS: Readonly<Record<string, (query: Query) => void>> = {
  * The links that sign somebody in are followed only when the system delivers them.
  */
 export function handlePushDeepLink(link: string): boolean {
-  const follow = hostIn(ACTION_HOSTS, link) ?? hostIn(SCREEN_HOSTS, link);
-  follow?.(queryOf(link));
-  return follow !== undefined;
+  return follow(link, true);
+}
+
+function follow(link: string, isFromMessage: boolean): boolean {
+  const act = hostIn(ACTION_HOSTS, link) ?? hostIn(SCREEN_HOSTS, link);
+  act?.(queryOf(link), isFromMessage);
+  return act !== undefined;
 }
 
 /** Whether a link acts on the tunnel or a payment of this moment, in place of opening a screen. */
@@ -140,7 +145,7 @@ export function handleDeepLink(link: string, session: LinkSession): void {
     return;
   }
   if (hostIn(ACTION_HOSTS, link) === showAndConnect) rememberLocation(queryOf(link)?.get('location'));
-  handlePushDeepLink(link);
+  follow(link, false);
 }
 
 /**

@@ -56,9 +56,11 @@ test.each<[string, Record<string, unknown>, object | undefined]>([
   else expect(dispatch).not.toHaveBeenCalled();
 });
 
-test('a gift code from a message is kept until it is redeemed', () => {
+test('a gift code from a message is kept until it is redeemed', async () => {
   navigateToScreen('Gift', { token: '   ' });
+  await jest.advanceTimersByTimeAsync(0);
   expect(simulated.keyValue.entries.size).toBe(0);
   navigateToScreen('Gift', { token: ' G1 ' });
+  await jest.advanceTimersByTimeAsync(0);
   expect(simulated.keyValue.entries.get('@corvath:pending_gift_code')).toBe('G1');
 });

@@ -1,5 +1,5 @@
 import { CommonActions, createNavigationContainerRef } from '@react-navigation/native';
-import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { keepGiftCode } from '@/core/pendingGift';
 import { leaveGuestAccount } from './leaveGuestAccount';
 import type { RouteName, RouteParams, TabName, TabParams } from './routes';
 
@@ -79,12 +79,12 @@ export function navigateToScreen(target: string, data: NavigationData): void {
 }
 
 function openGift(data: NavigationData): void {
-  openGiftCode(textOf(data.token));
+  openGiftCode(textOf(data.token), { isForAccount: true });
 }
 
-/** The code stays stored until it is redeemed, so that it outlives a sign-in on the way. */
-export function openGiftCode(token: string | undefined): void {
-  if (token) storage.setString(APP_STORAGE_KEYS.pendingGiftCode, token).catch(() => undefined);
+/** What a message brings is meant for its account, a link for whoever opens it. */
+export function openGiftCode(token: string | undefined, meant: { isForAccount: boolean }): void {
+  if (token) keepGiftCode(token, meant).catch(() => undefined);
   navigateRoot('GiftRedeem', token ? { token } : undefined);
 }
 

@@ -1,6 +1,7 @@
 import { apiService } from '@/api/apiService';
 import type { GiftPreview } from '@/api/endpoints/commerce';
 import type { ApiFailure } from '@/api/result';
+import { keepGiftCode, readPendingGiftCode } from '@/core/pendingGift';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { GIFTS_QUERY_KEY } from '@/queries/gifts';
 import { queryClient } from '@/queries/queryClient';
@@ -85,7 +86,7 @@ export function createRedemption({ openAccountAccess, refreshAccount }: Redempti
 
     /** Begins with the code of the link that led here, or else with one that was kept for later. */
     async open(token: string | undefined): Promise<void> {
-      const pending = await storage.getString(PENDING_KEY).catch(() => null);
+      const pending = await readPendingGiftCode().catch(() => null);
       const given = token || pending;
       if (!given) return;
       const { formatted, canonical } = parseGiftCodeInput(given);
@@ -120,8 +121,8 @@ export function createRedemption({ openAccountAccess, refreshAccount }: Redempti
       if (!code || !preview || isRedeeming) return;
       change({ isRedeeming: true, messageKey: null });
       try {
-        // It outlives a sign-in on the way, and a restart.
-        await storage.setString(PENDING_KEY, code).catch(() => undefined);
+        // Whoever signs in on the way wants it for that account.
+        await keepGiftCode(code, { isForAccount: false }).catch(() => undefined);
         if (userRole === 'child') {
           change({ messageKey: giftErrorKey('invited_account_not_allowed') });
           return openAccountAccess('login');
