@@ -16,7 +16,7 @@ export const withTvLauncher: ConfigPlugin = (given) =>
       manifest['uses-feature'] = [
         ...(manifest['uses-feature'] ?? []),
         ...NOT_NEEDED.map((name) => feature(`android.hardware.${name}`)),
-        // Nor is a TV needed.
+        // What makes a device a TV isn't needed either: phones install the same package.
         feature('android.software.leanback'),
       ];
       const application = AndroidConfig.Manifest.getMainApplicationOrThrow(change.modResults);

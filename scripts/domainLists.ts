@@ -21,7 +21,7 @@ function main(checkout?: string): void {
 
 interface Hosts {
   suffixes: string[];
-  /** Single labels. */
+  /** Suffixes of a single label, such as "ru". */
   keywords?: string[];
 }
 

@@ -4,7 +4,7 @@ import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-/** The oldest that the bundler runs on. */
+/** The oldest version of Node that the bundler runs on. */
 const OLDEST_NODE = 'v20.19.4';
 
 /** Ends the command with one line that says what is missing, instead of a stack trace. */
@@ -35,7 +35,7 @@ export function findBrowser(): string {
     try {
       return execFileSync('which', [name], { encoding: 'utf8', stdio: ['ignore', 'pipe', 'ignore'] }).trim();
     } catch {
-      // not on the path
+      // This one isn't on the path.
     }
   }
   try {
@@ -45,7 +45,7 @@ export function findBrowser(): string {
   }
 }
 
-/** Unpacked once for all: in a folder of its own first, so that nobody meets half of it. */
+/** Unpacks the browser once for all runs: in a folder of its own first, so that no other run finds half of it. */
 function packagedBrowser(): string {
   const folder = join(tmpdir(), 'corvath-browser');
   const browser = join(folder, 'chromium');

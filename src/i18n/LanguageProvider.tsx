@@ -79,7 +79,7 @@ export function LanguageProvider({ children }: { children: ReactNode }) {
     }),
     [language, languageReady, setLanguage],
   );
-  // Where texts have to be fetched first, the picture can't be relied on to stay that long.
+  // A browser fetches the texts first, and the start picture may be gone before they arrive.
   const canDraw = areTablesAtHand || languageReady;
   return <LanguageContext value={value}>{canDraw ? children : null}</LanguageContext>;
 }

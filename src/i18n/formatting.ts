@@ -40,7 +40,7 @@ export function formatTime(value: DateInput): string {
   }
 }
 
-/** When something soon to come ends: the day is told unless it is today. */
+/** When something ends: the time alone if that is today, else with the day. */
 export function formatDeadline(value: DateInput): string {
   const isToday = parseValidDate(value)?.toDateString() === new Date().toDateString();
   return isToday ? formatTime(value) : `${formatShortDate(value)}, ${formatTime(value)}`;
@@ -156,7 +156,7 @@ function twoDigits(value: number): string {
   return String(value).padStart(2, '0');
 }
 
-/** For a part in another script: a line from right to left would put its digits and words in the wrong order. */
+/** Keeps a part in another script as it is: a line from right to left would reorder its digits and words. */
 export function inOwnDirection(text: string): string {
   return isRTL(getI18nLanguage()) ? `\u2068${text}\u2069` : text;
 }

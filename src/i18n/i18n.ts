@@ -36,8 +36,8 @@ export function detectDeviceLanguage(): AppLanguage {
 }
 
 /**
- * Resolves to true when the writing direction changes, which takes a restart. Nothing changes when the
- * texts can't be loaded, which fails, or when another change was asked for before they arrived.
+ * Resolves to true when the writing direction changes, which takes a restart. Fails, and changes nothing, when the
+ * texts can't be loaded. If another language is chosen before they arrive, only that one counts.
  */
 export async function changeAppLanguage(code: string): Promise<boolean> {
   const change = {};

@@ -50,7 +50,7 @@ export interface LanguageOption {
   flag: string;
 }
 
-/** Their tables cover only a part of the interface, so no picker offers them yet. */
+/** Languages whose texts cover only a part of the interface: no picker offers them yet. */
 export const HIDDEN_UNTIL_TRANSLATED = ['be', 'kk', 'uz', 'hy', 'az', 'ka', 'ky', 'tg'] as const;
 
 type HiddenLanguage = (typeof HIDDEN_UNTIL_TRANSLATED)[number];

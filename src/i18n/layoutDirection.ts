@@ -1,7 +1,7 @@
 import { layoutDirection } from '@/platform/layoutDirection';
 import { isRTL } from './languages';
 
-/** What was forced in this run: it rules from the next start on. */
+/** The direction that was forced in this run. It takes effect at the next start. */
 let pending: boolean | undefined;
 
 /**

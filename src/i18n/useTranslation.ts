@@ -29,7 +29,7 @@ function createTranslation(): Translation {
   return { t: (key, params) => typeset(i18n.t(key, params), language), language };
 }
 
-/** No line begins with a currency or a dot that divides, and arrows point where reading goes on. */
+/** Keeps a currency sign or a dividing dot from beginning a line, and points arrows where reading goes on. */
 function typeset(text: string, language: string): string {
   const whole = text.replace(/ (?=₽|· )/g, '\u00a0');
   // English texts stand in for missing ones, and are read from left to right all the same.

@@ -65,7 +65,7 @@ test('an answer that comes after the sheet was closed stays out of the next open
   screen.getByText('Generating code…');
   await show({ visible: false });
   await show({ visible: true });
-  // Nor does the request that still runs keep this opening from asking.
+  // The first opening's request still runs, and doesn't keep this one from asking.
   await press('Corvath app');
   await screen.findByText(/^\d{6}$/);
   await press('Back');

@@ -23,7 +23,6 @@ import { useNewDevice } from './useNewDevice';
 interface AddDeviceSheetProps {
   visible: boolean;
   onClose: () => void;
-  /** Those that the account has already. */
   devices: readonly Device[];
   /** The account's devices have taken every slot. */
   limitReached: boolean;
@@ -55,7 +54,7 @@ export function AddDeviceSheet(props: AddDeviceSheetProps) {
     afterClose.current = then;
     onClose();
   };
-  // Used, a code is good for nothing more. A new link is still to be copied.
+  // A code works once, so the sheet closes when a phone has joined by it. A new link stays: it is still to be copied.
   useNewDevice(devices, visible && step === 'invite' && code !== null, close);
   return (
     <AdaptiveModal

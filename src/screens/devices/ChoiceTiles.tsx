@@ -6,7 +6,7 @@ import { SvgIcon, type IconName } from '@/ui/SvgIcon';
 import { FONT_SCALE, Fonts, radius } from '@/ui/tokens';
 
 interface ChoiceTilesProps<T extends string> {
-  /** What is chosen here. */
+  /** Tells a screen reader what is chosen here. */
   label: string;
   options: readonly { id: T; icon: IconName; label: string }[];
   chosen: T | null;
@@ -69,7 +69,7 @@ const styles = StyleSheet.create({
     borderWidth: 1.5,
     borderRadius: radius.md,
   },
-  // Without a neighbour it stays as wide as the others.
+  // A last tile without a neighbour stays as wide as the others.
   half: { flexBasis: '42%', maxWidth: '48.5%' },
   third: { flexBasis: '28%' },
   label: {

@@ -15,7 +15,7 @@ interface DeviceCardsProps {
   tunnel: ReturnType<typeof useTunnelOfThisDevice>;
 }
 
-/** Those that run this application, then those that use the subscription link in another. */
+/** First the devices that run this application, then those that use the subscription link in another. */
 export function DeviceCards({ devices, installationId, tunnel }: DeviceCardsProps) {
   const { t } = useTranslation();
   const navigation = useNavigation();

@@ -26,7 +26,7 @@ const sessionWith = (fields: Partial<DeviceLimitBlocker>) =>
 const open = (fields: Partial<DeviceLimitBlocker>) =>
   renderScreen('DeviceLimit', DeviceLimitScreen, sessionWith(fields));
 
-/** In the sheet or dialog, which comes after the page. */
+/** Presses the button of the sheet or dialog, which comes after the page's. */
 const pressLast = (name: string) =>
   act(async () => fireEvent.press(screen.getAllByRole('button', { name }).at(-1)!));
 

@@ -63,7 +63,7 @@ function Block({ blocker }: { blocker: DeviceLimitBlocker }) {
   const installationId = useInstallationId();
   const isThis = (device: Device) => isThisDevice(device, installationId);
   const { devices, limit, used } = blocker;
-  // A phone that isn't in the list needs a slot besides.
+  // This phone needs a slot as well, unless it is in the list.
   const surplus = used - limit + (devices.some(isThis) ? 0 : 1);
   const count = Math.max(1, surplus);
   const isBusy = removal.busy || leaving.busy;
@@ -95,7 +95,7 @@ function Block({ blocker }: { blocker: DeviceLimitBlocker }) {
         refreshControl={<CRRefreshControl refreshing={check.busy} onRefresh={check.start} />}
       >
         <LimitHead limit={limit} used={used} count={count} notice={payment.notice} />
-        {/* One from before the block can't be stopped anywhere else. */}
+        {/* A tunnel from before the block can't be stopped anywhere else. */}
         {tunnel.isTunnelUp ? (
           <CRButton
             kind="soft"
@@ -186,7 +186,7 @@ function Block({ blocker }: { blocker: DeviceLimitBlocker }) {
 function useInstallationId(): string | null {
   const [id, setId] = useState<string | null>(null);
   useEffect(() => {
-    // Without it the mark of the service alone tells which device this is.
+    // Without the id, only the service's mark tells which device this is.
     getDeviceId().then(setId, () => undefined);
   }, []);
   return id;

@@ -23,7 +23,7 @@ export function DeviceManageScreen() {
   const [openedIn] = useState(epoch);
   const isOver = epoch !== openedIn;
   useEffect(() => {
-    // The device belongs to whoever was signed in.
+    // The device belongs to the account that was signed in when the page opened.
     if (isOver) navigateMainTab('Devices');
   }, [isOver]);
 

@@ -54,7 +54,7 @@ export function DevicePage({ device: opened, ownerLabel = '', isCurrentDevice }:
   const nameField = useRef<TextInputRef>(null);
   const [isAsking, setAsking] = useState(false);
   const [toast, setToast] = useState<string | null>(null);
-  // Whoever deletes the device has no use for its name.
+  // Not while the device is being deleted: its name doesn't matter then.
   useUnsavedChanges(editor.isChanged && !busy && !isAsking, {
     title: t(editor.isRenamed ? 'deviceManage.renameDevice' : 'deviceManage.deviceType'),
     action: t('common.save'),

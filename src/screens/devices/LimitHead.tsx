@@ -14,7 +14,7 @@ interface LimitHeadProps {
   used: number;
   /** How many devices have to go. */
   count: number;
-  /** How far a bought slot is. */
+  /** Whether a slot that was just bought has come. */
   notice: 'idle' | 'checking' | 'pending';
 }
 

@@ -106,7 +106,7 @@ function SaveAccountCard() {
 interface WordsProps {
   title: string;
   text: string;
-  /** Between the two. */
+  /** Stands between the title and the text. */
   children?: string | null;
 }
 

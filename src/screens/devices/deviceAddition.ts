@@ -36,7 +36,7 @@ type Client = SubscriptionDeviceConnect['clients'][number];
 
 interface AdditionState {
   step: 'choose' | 'invite' | 'platform' | 'ready';
-  /** As the service answered. */
+  /** Why the service refuses another device. */
   blocker: AddDeviceBlocker | null;
   code: string | null;
   isInviting: boolean;
@@ -70,7 +70,7 @@ const EMPTY: AdditionState = {
 
 const MOST_NAME_LENGTH = 50;
 const COPIED_MS = 2000;
-/** The service takes a code for so long, as the step says. */
+/** How long the service takes a code. The text beside the code names it too. */
 const CODE_LIFE_MS = 900_000;
 
 /**
@@ -148,7 +148,7 @@ export function createDeviceAddition(onDevicesChanged: () => void) {
       patch({ step: 'invite' });
       void invite();
     },
-    /** A code that ran out while the phone lay aside makes room for a new one. */
+    /** Asks for a new code when the shown one has run out, as while the phone lay aside. */
     renewInvite() {
       if (!state.get().code || isWithinLast(CODE_LIFE_MS, invitedAt)) return;
       patch({ code: null });
@@ -164,7 +164,7 @@ export function createDeviceAddition(onDevicesChanged: () => void) {
       triggerHaptic('selection');
       patch({ platform, ...(state.get().error?.field === 'platform' && { error: null }) });
     },
-    /** A character that lies across the limit is left out whole. */
+    /** Cuts a long name, but never in the middle of an emoji. */
     changeName(typed: string) {
       const name = typed.slice(0, MOST_NAME_LENGTH).replace(/[\uD800-\uDBFF]$/, '');
       patch({ name });
@@ -222,7 +222,7 @@ export function isLinkPending({ subscriptionUrl }: SubscriptionDeviceConnect): b
   return /\/api\/subscription\/\d+\/?$/.test(subscriptionUrl);
 }
 
-/** The one that suits the device best comes first. */
+/** The clients, those that the service recommends for the device first. */
 export function sortClients({ clients, recommendedClientId }: SubscriptionDeviceConnect): Client[] {
   const isRecommended = ({ id, recommended }: Client) => recommended || id === recommendedClientId;
   return [...clients.filter(isRecommended), ...clients.filter((client) => !isRecommended(client))];

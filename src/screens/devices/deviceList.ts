@@ -25,7 +25,7 @@ interface ListState {
 interface DeviceList extends Store<ListState> {
   /** The screen has come to the front. */
   open(): void;
-  /** In the background; nothing happens while another load runs. */
+  /** Loads without showing it. Does nothing while another load runs. */
   update(): void;
   refresh(): void;
   retry(): void;

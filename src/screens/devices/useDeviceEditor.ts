@@ -41,7 +41,7 @@ export function useDeviceEditor(original: Device, canEdit: boolean) {
 
   const refuse = (words: string) => {
     setError(words);
-    // Whoever left while it was being saved would take it for saved.
+    // Whoever has left the page meanwhile would believe that the change was saved.
     if (isLeft.current)
       showAlert(t(isRenamed ? 'deviceManage.renameDevice' : 'deviceManage.deviceType'), words);
     return false;
@@ -104,7 +104,7 @@ export function useDeviceEditor(original: Device, canEdit: boolean) {
   };
 }
 
-/** The owner's own name for it, where the service tells that apart from the one it shows. */
+/** The name that the owner gave, where the service tells it apart from the one that it shows. */
 const nameOf = ({ editableName, name }: Device) => editableName ?? name ?? '';
 
 function typeOf(device: Device): ShownType {

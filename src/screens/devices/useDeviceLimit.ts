@@ -20,7 +20,7 @@ function useSlotCheck(blocker: DeviceLimitBlocker, isOnline: boolean) {
   const { busy, run } = useOneAtATime();
   const start = () =>
     void run(async () => {
-      // What it finds out is the session's to tell.
+      // The session tells the outcome: by a new blocker, or by none.
       await blocker.refresh().catch(() => undefined);
     });
   const comeBack = useEffectEvent(() => {
@@ -68,11 +68,11 @@ function useRemoval(blocker: DeviceLimitBlocker) {
 function usePaidSlot(blocker: DeviceLimitBlocker) {
   const [notice, setNotice] = useState<'idle' | 'checking' | 'pending'>('idle');
   const [limitBefore, setLimitBefore] = useState(blocker.limit);
-  // A slot that has come may be taken by another device: nothing more will appear then.
+  // A changed limit means that the bought slot has come, even if another device was quicker to take it.
   const isThere = blocker.limit !== limitBefore;
   return {
     notice: notice === 'pending' && isThere ? 'idle' : notice,
-    /** A purchase begins. */
+    /** To be called when a purchase begins. */
     begin: () => setLimitBefore(blocker.limit),
     async onPaid() {
       setNotice('checking');

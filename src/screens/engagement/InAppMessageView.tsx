@@ -42,7 +42,7 @@ export function InAppMessageView({ message, onFinished }: InAppMessageViewProps)
       <View style={styles.content}>
         <View style={styles.top}>
           <MessageIcon text={content.icon} name={iconOf(category)} size={44} />
-          {/* A sheet has its own. */}
+          {/* A sheet has a close button of its own. */}
           {isDialog && content.dismissible ? <CloseButton size={40} onPress={dismiss} /> : null}
         </View>
         <MessageImage url={content.image_url} height={168} label={label} />

@@ -7,7 +7,7 @@ import { InAppToast } from './InAppToast';
 
 interface InAppSlotProps {
   surface: SlotSurface;
-  /** For the banner and the card: a toast floats by itself. */
+  /** Places the banner or the card on its page. A toast ignores it, since it floats above all pages. */
   style?: StyleProp<ViewStyle>;
 }
 

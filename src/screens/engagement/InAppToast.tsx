@@ -20,7 +20,7 @@ interface InAppToastProps {
 
 const LIFETIME_MS = 5000;
 
-/** Floats over every screen for a moment. A tap anywhere follows it. */
+/** Floats over every screen for a moment. A tap anywhere on it does what its button would. */
 export function InAppToast({ message, onFinished }: InAppToastProps) {
   const { content } = message;
   const { card, line, isDark } = useRedesignTokens();

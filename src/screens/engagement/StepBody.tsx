@@ -17,7 +17,7 @@ interface StepBodyProps {
   onAnswer: (answer: unknown, option?: SurveyOption) => void;
 }
 
-/** What the user answers a question with. */
+/** The controls that answer one question. */
 export function StepBody(props: StepBodyProps) {
   switch (props.step.type) {
     case 'single_choice':
@@ -86,7 +86,7 @@ interface ScaleProps extends StepBodyProps {
   rows: readonly (readonly number[])[];
   labelOf?: (value: number) => string;
   isLarge?: boolean;
-  /** What explains the scale, below it. */
+  /** Explains the scale, and stands below it. */
   children?: ReactNode;
 }
 
@@ -115,7 +115,7 @@ function Scale({ title, answer, disabled, onAnswer, rows, labelOf = String, isLa
   );
 }
 
-/** Which end is the better one, without words. */
+/** Shows without words which end of a scale is the better one. */
 function Rise() {
   const { line, inkDim, accent } = useRedesignTokens();
   return (

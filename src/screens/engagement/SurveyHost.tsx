@@ -38,7 +38,7 @@ function SurveySheet({ survey, onFinished }: SurveyHostProps) {
   const { dismissible } = survey.display;
   const title = step.title.trim().replace(/:$/, '');
   const hasUnsentText = step.type === 'free_text' && isAnswered(answers.get(step.id));
-  /** No touch beside the right button may cost the user what they have typed. */
+  /** Asks before a typed answer is dropped: the user may have missed the button. */
   const closeOrAsk = () => {
     if (!hasUnsentText) return run.close();
     const title = t('survey.finish');
@@ -83,7 +83,7 @@ function SurveySheet({ survey, onFinished }: SurveyHostProps) {
           answer={answers.get(step.id)}
           disabled={isSending}
           onAnswer={(answer, option) => {
-            // The keyboard has a feel of its own.
+            // Typing already has the keyboard's own vibration.
             if (step.type !== 'free_text') triggerHaptic('selection');
             run.answer(step, answer, option);
           }}

@@ -35,7 +35,7 @@ test('a toast leaves by itself without a word; a tap on one without a button fol
   setInAppMessages([message('toast', {})]);
   render(<InAppSlot surface="toast" />, { wrapper: ThemeProvider });
   await wait(3000);
-  // The next check brings it again: it keeps its time.
+  // The next check brings the same toast again, which mustn't prolong it.
   act(() => setInAppMessages([message('toast', {})]));
   await wait(1999);
   screen.getByRole('button', { name: 'Half price' });
