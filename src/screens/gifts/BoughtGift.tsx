@@ -25,7 +25,7 @@ export function BoughtGift({ order, status }: BoughtGiftProps) {
   const isReady = status === 'ready';
   const { id, code } = order;
   useEffect(() => {
-    // An attempt that stays by accident shows this gift once more.
+    // Where the attempt can't be removed, the next start tells of this gift once more.
     if (code) endGiftAttempt(id).catch(() => undefined);
   }, [id, code]);
   return (

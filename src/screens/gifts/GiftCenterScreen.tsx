@@ -33,12 +33,12 @@ export function GiftCenterScreen() {
   const { refetch } = catalog;
   useFocusEffect(
     useCallback(() => {
-      // The account may have been saved since it was refused.
+      // A guest, who is refused the catalogue, may have saved the account since.
       if (queryClient.getQueryState(GIFT_CATALOG_QUERY_KEY)?.status === 'error') void refetch();
     }, [refetch]),
   );
   const [isRefreshing, setRefreshing] = useState(false);
-  // Without a network they wait for one, perhaps for hours.
+  // Without a network the queries wait for one, perhaps for hours.
   const isWaiting = catalog.isPaused || myGifts.isPaused;
   const refresh = async () => {
     setRefreshing(true);
@@ -80,7 +80,7 @@ export function GiftCenterScreen() {
   );
 }
 
-/** One that the service adds later has no text here. */
+/** The statuses that have a text; the service may add others. */
 const STATUSES = ['pending', 'ready', 'redeemed', 'canceled', 'refunded'];
 
 function MyGifts({

@@ -20,7 +20,7 @@ import { Waiting } from '@/ui/Waiting';
 
 interface GiftShopProps {
   catalog: ReturnType<typeof useGiftCatalogQuery>;
-  /** Of somebody else's subscription: may look, but not buy. */
+  /** The account shares somebody else's subscription: it may look, but not buy. */
   isMember: boolean;
 }
 

@@ -33,7 +33,7 @@ export function GiftSuccessScreen() {
   const status = order?.status;
 
   useEffect(() => {
-    // The list of the account's gifts may still show what it was before.
+    // The list of the account's gifts may still show the old status.
     if (status === 'ready' || status === 'redeemed') {
       void queryClient.invalidateQueries({ queryKey: MY_GIFTS_QUERY_KEY });
     }

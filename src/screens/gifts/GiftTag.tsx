@@ -81,7 +81,7 @@ function useCopy(code: string) {
     triggerHaptic('selection');
     setCopied(true);
   };
-  // Where it can't be copied it can still be marked.
+  // A code that can't be copied can still be selected by hand.
   return { isCopied, copy: () => void copy().catch(() => undefined) };
 }
 

@@ -22,15 +22,15 @@ interface GiftCheckoutState {
   amountRub: number;
   /** The user has to see the new price before the provider's page. */
   hasPriceMoved: boolean;
-  /** Of the last start; without a text of its own when no refusal came. */
+  /** Why the last press led to no payment. It has a text of its own only when the service refused. */
   failure: ApiFailure | null;
 }
 
 interface Exits {
-  /** The entry of the attempt key goes when the payment has come to nothing. */
+  /** `storageKey` names the entry of the attempt key, to be removed when the payment has come to nothing. */
   pay(payment: GiftPayment, confirmationUrl: string, amountRub: number, storageKey: string): void;
   paid(giftOrderId: string): void;
-  /** The catalogue names a price that isn't true. */
+  /** The price in the catalogue is out of date. */
   priceMoved(): void;
 }
 
@@ -62,7 +62,7 @@ export function createGiftCheckout(product: GiftProduct, accountId: string, exit
 
   /** The attempt whose payment may still be open, or else a new one. Fails when nobody can tell. */
   async function findAttempt(): Promise<GiftAttempt> {
-    // What the store holds is then older than the attempt in use.
+    // The store couldn't take the attempt in use: what it holds is older.
     if (attempt && !attempt.isStored) return keep(attempt);
     const stored = await readGiftAttempt(storageKey);
     if (!stored) return begin();
@@ -72,7 +72,7 @@ export function createGiftCheckout(product: GiftProduct, accountId: string, exit
 
   async function start(): Promise<ApiFailure | null> {
     const isSameSession = storage.sameSession();
-    // Kept in memory only, it would be gone with the application, and the next press would pay once more.
+    // The attempt has to be stored first: lost with the application, it would let the next press pay once more.
     let { key, orderId } = attempt?.isStored ? attempt : await findAttempt();
     // Somebody has that gift already, perhaps shown to the buyer on another device: this press is for the next one.
     if (orderId && (await isGiftOver(orderId))) ({ key, orderId } = await begin());
@@ -101,7 +101,7 @@ export function createGiftCheckout(product: GiftProduct, accountId: string, exit
       const { data: order } = await apiService.getGiftOrder(giftOrderId);
       if (!isSameSession()) return null;
       const { amountRub } = state.get();
-      // Unknown, it stands on the provider's page.
+      // A price that the answer doesn't name stands on the provider's page.
       if (order?.amountRub && order.amountRub !== amountRub) {
         change({ amountRub: order.amountRub, hasPriceMoved: true });
         exits.priceMoved();
@@ -121,7 +121,7 @@ export function createGiftCheckout(product: GiftProduct, accountId: string, exit
     async prepare(): Promise<void> {
       if (state.get().isBusy) return;
       change({ isReady: false });
-      // Unreadable now, the key is looked for once more at the press.
+      // A key that can't be read here is looked for again at the press.
       await findAttempt().catch(() => undefined);
       change({ isReady: true });
     },

@@ -27,7 +27,7 @@ test.each([
   ['АВСЕ-abcd', 'CRVT-ABCD', false],
   ['abcd-efgh-jklm-234o', 'CRVT-ABCD-EFGH-JKLM-234O', true],
   ['abcd-1', 'CRVT-ABCD-1', true],
-  // Of the link's other characters none counts.
+  // Only the link's token counts.
   ['https://o.example/?id=10&token=abcd', 'CRVT-ABCD', false],
 ])('%j is no code yet', (input, formatted, hasAmbiguousCharacters) => {
   expect(parseGiftCodeInput(input)).toEqual({
@@ -40,7 +40,7 @@ test.each([
 
 test.each([
   ['CRVT-ABCD-EFG', 'CRVT-ABCD-EFGH', undefined],
-  // One letter goes, one comes, and one behind which a dash stands.
+  // A letter is removed, a letter is added, and a dash is removed.
   ['CRVT-ABCD-EFGH', 'CRVT-ACD-EFGH', 6],
   ['CRVT-ACDE-FGH', 'CRVT-ABCDE-FGH', 7],
   ['CRVT-ABCD-EFGH', 'CRVT-ABCDEFGH', 9],

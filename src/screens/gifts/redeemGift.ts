@@ -6,7 +6,7 @@ import { parseValidDate } from '@/tools/dates';
 
 const KEY = APP_STORAGE_KEYS.giftRedemption;
 
-/** They say nothing about an earlier request, whose answer may have got lost. */
+/** Refusals that say nothing about an earlier request, whose answer may have got lost. */
 const TO_BE_REPEATED = [401, 408, 425, 429];
 
 /** What a redemption began with. It is kept until its outcome is known, and goes with the account. */
@@ -67,7 +67,7 @@ async function readPurchases(): Promise<string[] | null> {
   return data?.filter(({ status, amount }) => status === 'succeeded' && amount).map(({ id }) => id) ?? null;
 }
 
-/** In milliseconds; 0 for access without an end, null when the account can't be read. */
+/** When the access ends, in milliseconds; 0 for access without an end, null when the account can't be read. */
 async function readAccessEnd(): Promise<number | null> {
   const answer = await apiService.getMobileMe();
   return answer.success ? (parseValidDate(answer.data.subscription.expiresAt)?.getTime() ?? 0) : null;

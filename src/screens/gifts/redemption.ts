@@ -21,7 +21,7 @@ const GIFT_ERROR_CODES = [
   'invited_account_not_allowed',
   'self_redeem_not_allowed',
 ];
-/** After them a code will never be of use to anybody. */
+/** Refusals after which the code is of no use to anybody. */
 const FINAL_CODES = ['invalid_code_format', 'gift_not_found', 'gift_already_redeemed', 'gift_unavailable'];
 
 const PENDING_KEY = APP_STORAGE_KEYS.pendingGiftCode;
@@ -43,7 +43,7 @@ type Redeemer = Pick<AuthContextValue, 'userRole' | 'isGuestMode'>;
 
 interface RedemptionExits {
   openAccountAccess(intent: 'login' | 'save'): void;
-  /** The account has more than is known of it. */
+  /** Reads the account again, which has got more days. */
   refreshAccount(): Promise<void>;
 }
 
@@ -65,7 +65,7 @@ export function createRedemption({ openAccountAccess, refreshAccount }: Redempti
     change({ isPreviewing: true, messageKey: null, preview: null });
     const answer = await apiService.previewGift(code).catch(() => NO_ANSWER);
     if (!answer.success && FINAL_CODES.includes(answer.errorCode ?? '')) await forgetPendingCode(code);
-    // The answer to the redemption got lost, perhaps with the whole application.
+    // This account may have redeemed it, and the answer got lost, perhaps with the whole application.
     const added = answer.errorCode === 'gift_already_redeemed' ? await findRedeemed(code) : 0;
     change({ isPreviewing: false });
     if (added) return succeed(added);
@@ -150,7 +150,7 @@ function giftErrorKey(code: string | undefined): string {
   return `gifts.errors.${code && GIFT_ERROR_CODES.includes(code) ? code : 'generic'}`;
 }
 
-/** What is kept may be the code of a link that came later. */
+/** Leaves another code alone: a link may have brought it later. */
 async function forgetPendingCode(code: string): Promise<void> {
   const pending = await storage.getString(PENDING_KEY).catch(() => null);
   if (normalizeGiftCode(pending) === code) await forget();

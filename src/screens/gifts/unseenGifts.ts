@@ -4,7 +4,7 @@ import { i18n } from '@/i18n/i18n';
 import { navigateRoot } from '@/navigation/navigate';
 import { showAlert } from '@/platform/alerts';
 
-/** Each is told of once, until the next start. */
+/** Ids of the gifts that the user was told of since the application started. */
 const told = new Set<string>();
 
 /** Tells of gifts that were paid for while nobody looked; true while others may still be paid. */

@@ -12,7 +12,7 @@ import type { TvSessionControls } from './useTvSession';
 
 interface TvHomeProps {
   session: TvSessionControls;
-  /** They know the number of a country's second location. */
+  /** Tells the names apart where a country has several locations; null until it has been read. */
   locations: Location[] | null;
   open: (panel: TvPanelName) => void;
 }

@@ -31,7 +31,7 @@ export function TvKeypad({ digits, onChange, unavailable }: TvKeypadProps) {
   return (
     <LeftToRight role="group" aria-label={t('invite.eyebrow')} style={styles.pad}>
       <View
-        // Not for the remote control, which has nothing to press here.
+        // A screen reader can stop here; the remote control can't, since there is nothing to press.
         screenReaderFocusable
         aria-live="polite"
         aria-label={t('tv.digitsEntered', { count: digits.length })}

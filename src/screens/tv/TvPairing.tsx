@@ -13,7 +13,7 @@ import { TvText } from './TvText';
 import { useBackKey } from './useBackKey';
 
 interface TvPairingProps {
-  /** Without it there is no way back from here. */
+  /** Goes back to the QR code; without it there is no way back from here. */
   onShowQr?: () => void;
 }
 

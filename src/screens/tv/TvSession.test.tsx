@@ -92,7 +92,7 @@ test('the back key leads panel by panel to the first one, but not out of an acti
 });
 
 test('a location is kept for the next connect; one that cannot be kept is not shown as chosen', async () => {
-  // Where the last connection led, which nobody has chosen.
+  // The stored location may just be that of the last connection, which nobody has chosen.
   await storage.setSelectedLocation(LOCATIONS[2]!);
   await show();
   expect(isShown('Automatic')).toBe(true);

@@ -25,7 +25,7 @@ export interface PairingApproval extends Store<Approval> {
 
 const NOTHING: Approval = { deviceName: null, errorKey: null, isApproved: false, isApproving: false };
 
-/** Nobody can approve these any more. */
+/** Errors after which the link can't be approved any more. */
 const OVER = ['tv.pairingExpired', 'tv.pairingAlreadyApproved'];
 
 const MOST_NAME_LENGTH = 40;

@@ -91,7 +91,8 @@ export function createQrPairing({ api, identity, isInForeground, enter }: QrPair
     renew,
     start() {
       renew();
-      // A guest account, for one, may be registered meanwhile. The sign-in itself changes the session too.
+      // A code belongs to one session, and a guest account may be registered while it shows. The TV's own sign-in
+      // changes the session too, and needs no new code.
       const unsubscribe = sessionEpoch.subscribe(() => {
         if (!store.get().isSigningIn) renew();
       });

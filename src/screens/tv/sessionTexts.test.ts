@@ -17,7 +17,7 @@ const AT_REST: TvSessionFacts = {
 
 test.each<[Partial<TvSessionFacts>, Partial<ReturnType<typeof describeTvSession>>]>([
   [{}, { title: 'home.unprotected', status: null, account: 'tv.active', action: 'tv.connect', canAct: true }],
-  // The press asks the tunnel first.
+  // While the tunnel's state is unknown, a press finds it out.
   [{ isKnown: false }, { title: 'common.wait', canAct: true }],
   [
     { isSyncPending: true, access: NO_ACCESS },

@@ -40,7 +40,7 @@ function titleOf({ isKnown, isConnected, isSettingUp, isDisconnecting }: TvSessi
 
 function statusOf(facts: TvSessionFacts) {
   const { access, isSyncPending, isOnline, hasDeviceLimit, hasError, isSettingUp } = facts;
-  // Nothing else can be mended, or even known, before that.
+  // Without a network nothing else can be mended, or even known.
   if (!isOnline) return 'home.offlineSub';
   if (hasDeviceLimit) return 'tv.slotsFull';
   if (!isSyncPending && !access.canConnect) return 'tv.renewOnPhone';

@@ -51,7 +51,7 @@ export function useTvSession() {
         await vpn.disconnect();
         return null;
       }
-      // A native side that can't tell of its tunnel takes another one all the same.
+      // While the tunnel's state is unknown, a press only finds it out. Where that fails, it connects all the same.
       if (!vpn.isKnown && (await lookAtTunnel()).isTunnelKnown) return null;
       const isGranted = await requestVpnPermissionBeforeConnect();
       if (!isSameSession()) return null;
@@ -96,7 +96,7 @@ export function useTvSession() {
   return {
     busy,
     errorKey,
-    /** What went wrong on one panel is nothing to the next. */
+    /** For a change of panel: the error belongs to the one that is left. */
     forgetError: () => setErrorKey(null),
     access,
     isConnected,
