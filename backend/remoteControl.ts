@@ -1,7 +1,7 @@
 /** How the service steers installed applications, and how this backend misbehaves on request. */
 export interface RemoteControl {
   origins: Record<'primary' | 'fallback', OriginMode>;
-  /** What "slow" means. */
+  /** How much later a "slow" origin answers. */
   slowMs: number;
   newGuest: 'free' | 'trial';
   accessTokenSeconds: number;

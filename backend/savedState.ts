@@ -16,7 +16,7 @@ export function keepState(state: BackendState, file: string): () => void {
     const saved = deserialize(readFileSync(file));
     if (saved.shape === shape) Object.assign(state, saved.lasting);
   } catch {
-    // Nothing was saved yet.
+    // Without a file that can be read, the backend starts anew.
   }
   let written: Buffer | null = null;
   const save = () => {

@@ -76,7 +76,7 @@ export interface Device {
   clientDeviceId: string | null;
   /** The user id inside the device's server lines. */
   uuid: string;
-  /** Of the link that another client uses on the device. */
+  /** The secret part of the subscription link that another client uses on the device. */
   linkToken: string;
   name: string;
   editableName: string | null;

@@ -8,14 +8,14 @@ import { BRANCHING_SURVEY, showMessage, SURVEY, tellIncident } from './examples'
 import { DAY, freePlan, inFuture, paidPlan, trialPlan } from './plans';
 import { Account, BackendState } from './state';
 
-/** Begins a ticket or joins one. */
+/** The requests that bring a text to support: to a new ticket, or to an open one. */
 const SUPPORT_TEXT = /^\/support\/tickets\/([^/]+\/messages\/)?$/;
 const controlOf = ({ control }: BackendState) => control;
 
 interface Switch {
   group: string;
   label: string;
-  /** What is changed for one account; the account that was seen last unless another is named. */
+  /** Changes one account: the one that was seen last, unless another is named. */
   account?: (account: Account, state: BackendState) => void;
   service?: (state: BackendState) => void;
   isOn?: (state: BackendState) => boolean;
@@ -156,7 +156,7 @@ export const SWITCHES: Record<string, Switch> = {
     'channel-direct': ['Packages from the web', 'direct'],
     'channel-store': ['Updates through the store', 'store'],
   }),
-  // The old banner shows only while the incident feature is off.
+  // The application shows the banner only while the incident feature is off.
   'banner-on': service('Notices', 'Banner', ({ control }) => {
     control.appConfig.feature_flags.mobile_incidents_v1 = false;
     control.appConfig.banner = {

@@ -1,4 +1,4 @@
-// What some of the files draw with; its hooks can't be defined inside of a test.
+// Some measured files draw with this library. Loaded by them, inside a test, it couldn't define its hooks.
 import '@testing-library/react-native';
 import { readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';

@@ -29,7 +29,7 @@ async function writesOfRefresh(): Promise<number> {
   const { calls } = simulated.keychain.controls;
   calls.length = 0;
   await subscriptionCache.refresh();
-  // The servers are stored behind it.
+  // `refresh` doesn't wait for the servers to be stored.
   await new Promise((resolve) => setTimeout(resolve, 0));
   return calls.filter(
     ({ operation, args }) =>

@@ -25,9 +25,9 @@ export class Stage {
     this.browser = await startBrowser();
   }
 
-  /** From here on the browser remembers nothing of what was before. */
+  /** Makes the browser forget every device that was opened before. */
   async newPhone(size = { width: 390, height: 844 }): Promise<void> {
-    // A browser that crashed in the journey before leaves this one a new one.
+    // The browser may have crashed in the previous journey.
     if (!this.browser?.isConnected()) this.browser = await startBrowser();
     else await this.context?.close();
     this.context = await this.browser.newContext({ viewport: size, locale: 'en-US' });

@@ -11,7 +11,7 @@ beforeEach(() => {
   stage.backend.state.reported.engagement = [];
 });
 
-/** From the moment when somebody is signed in. */
+/** How long after a sign-in the application first asks for surveys and messages. */
 const FIRST_CHECK_MS = 4000;
 const isGone = (page: Page, text: string) => page.getByText(text).waitFor({ state: 'detached' });
 const offer = (surface: string, title: string, content: object = {}) =>
@@ -108,7 +108,7 @@ test('who signs in meanwhile sees nothing that was meant for the account before'
   const { state } = stage.backend;
   const page = await readyPhone(stage);
   offer('home_card', 'For the guest');
-  // It waits until the user looks again.
+  // A new message waits until the user comes back: nothing moves on a page that is looked at.
   await until(async () => {
     await comeBack(page);
     return page.getByText('For the guest').isVisible();

@@ -10,7 +10,7 @@ export async function shows(page: Page, text: string | RegExp): Promise<void> {
     throw new Error(`${String(text)} never showed. The page reads:\n${shown}`);
   }
 }
-/** The last one lies on top: a dialog's, not that of the page below it. */
+/** Of several buttons with that name, the last one lies on top: a dialog's, not that of the page below it. */
 export const press = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).last().click();
 export const openTab = (page: Page, name: string) => page.getByRole('tab', { name }).click();

@@ -18,7 +18,7 @@ test('nothing above the toggle comes or goes while the user looks at it', async 
   await shows(page, 'No internet connection');
   expect(await place(page)).toEqual(before);
   expect(await card.count()).toBe(0);
-  // The page says it already.
+  // A press without a network adds no second message: the page says it already.
   await toggle(page);
   expect(await page.getByText('No internet connection').count()).toBe(1);
   await onDevice(page, (device) => device.network('wifi'));
@@ -27,7 +27,7 @@ test('nothing above the toggle comes or goes while the user looks at it', async 
   await openTab(page, 'Protection');
   await card.waitFor();
   const below = await place(page);
-  // Just moved, the page takes no press for a moment; the browser would scroll in search of a way to the toggle.
+  // A page that has just moved takes no press for a moment: the test would scroll it in search of the toggle.
   await page.waitForTimeout(600);
   turnSwitch(stage.backend.state, 'messages-clear');
   const answers = asked('/in-app/');

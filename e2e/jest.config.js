@@ -4,7 +4,7 @@ module.exports = {
   roots: ['<rootDir>/e2e'],
   testEnvironment: 'node',
   testMatch: ['**/*.test.ts'],
-  // It has a command of its own.
+  // The random walk has a command of its own, `npm run wander`.
   testPathIgnorePatterns: ['/wander'],
   setupFilesAfterEnv: ['<rootDir>/e2e/setup.ts'],
   moduleNameMapper: { '^@/(.*)$': '<rootDir>/src/$1' },

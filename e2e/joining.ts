@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { onDevice, type OpenOptions, type Stage } from './device';
 import { press, readyPhone, shows } from './home';
 
-/** Without a guest account a new device stands at the welcome screen. */
+/** A new device at the welcome screen, where it stays when no guest account can be registered. */
 export async function openSignedOut(stage: Stage, options: OpenOptions): Promise<Page> {
   stage.backend.state.control.faults.push({ path: '/devices/register/', status: 503, times: 2 });
   const page = await stage.open(options);

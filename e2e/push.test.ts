@@ -9,7 +9,7 @@ beforeEach(async () => {
   stage.backend.state.reported.openedPushes = [];
 });
 
-/** On the security page. */
+/** A text on the security page. */
 const TRUST = 'Connection protection';
 const account = () => latestAccount(stage.backend.state)!;
 

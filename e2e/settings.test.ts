@@ -41,7 +41,7 @@ test('what is chosen in the settings holds after a restart', async () => {
   await openTab(page, 'More');
   await page.getByRole('switch', { name: 'Automatic server switching' }).click();
   await page.getByRole('radio', { name: 'Dark' }).click();
-  // Excluded once, and no longer installed.
+  // An application that was excluded, and has been uninstalled since.
   await onDevice(page, ({ vpn }) => vpn.module.setSplitTunnelApps!(['org.example.gone']));
   await page.getByText('App exclusions').click();
   await page.getByRole('checkbox', { name: 'City Bank' }).click();

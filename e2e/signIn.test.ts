@@ -46,11 +46,11 @@ test('a guest signs in with a code by e-mail, and the account is still there wit
   await page.getByLabel('Email', { exact: true }).fill('ann@example.org');
   await press(page, 'Get code');
   await codeField(page).fill('111111');
-  // By then the field has taken the focus for the first time.
+  // The field takes the focus by itself when it appears. Only after that can the refusal's focus be told apart.
   await page.waitForTimeout(250);
   await press(page, 'Sign in');
   await shows(page, 'The code is wrong or has expired.');
-  // The wrong one needn't be taken out digit by digit: the field has the focus again, with all of it selected.
+  // The wrong code needn't be removed digit by digit: the field has the focus again, with all of it selected.
   await page.waitForFunction(() => {
     const field = document.activeElement as HTMLInputElement;
     return field.inputMode === 'numeric' && field.selectionStart === 0 && field.selectionEnd === 6;

@@ -16,7 +16,7 @@ test('someone who has never seen the application reads the notice, connects and 
   await press(page, 'OK');
   await press(page, 'Allow');
   await shows(page, 'Protected');
-  // A busy machine may leave a second out.
+  // On a busy machine the clock may skip a second.
   await page
     .getByText(/^00:00:(?:0[2-9]|[1-5]\d)$/)
     .first()

@@ -64,7 +64,7 @@ test('a text that fails is back in the field; a picture goes up, a file over 25 
   await send.click();
   await page.getByRole('button', { name: 'screen.png' }).waitFor();
   expect(await field.inputValue()).toBe('');
-  // The desk may have answered meanwhile.
+  // Found by its text, since the desk may have answered meanwhile.
   expect(tickets()[0]!.messages.find(({ text }) => text === 'Nothing opens')).toMatchObject({
     attachments: [{ kind: 'image', size: 26_214_400 }],
   });
@@ -111,6 +111,6 @@ test('a text that found no network waits in the field', async () => {
   await send.click();
   await page.getByText('Without a network').waitFor();
   expect(await field.inputValue()).toBe('');
-  // It shows before it has arrived.
+  // The chat shows a message before the service has it.
   await until(() => tickets()[0]!.messages.some(({ text }) => text === 'Without a network'));
 });

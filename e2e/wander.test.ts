@@ -42,7 +42,7 @@ const TEXTS = [
   'ya.ru',
 ];
 
-/** Who typed what only they may read. */
+/** The account behind each typed text, which no other account may see. */
 const authors = new Map<string, string>();
 
 const PICTURE = join(tmpdir(), 'wander.png');
@@ -80,7 +80,7 @@ test(
   SECONDS * 1000 + 120_000,
 );
 
-/** How far they got. */
+/** Prints how far the walks got. */
 function tell(): void {
   const counts = new Map<string, number>();
   const count = (what: string) => counts.set(what, (counts.get(what) ?? 0) + 1);
@@ -262,7 +262,7 @@ class Walk {
     }
     const left = await page.evaluate(readField, field);
     if (left !== null && left !== typed) {
-      // The tokens of another account come last of all.
+      // When another account signs in, the field is emptied before the tokens that tell of it are stored.
       await page.waitForTimeout(3000);
       const isSameAccount = account === (await this.account());
       if (isSameAccount) this.complain(`The text “${typed}” in “${field}” became “${left}”`);
@@ -291,14 +291,14 @@ class Walk {
     this.watch('What somebody else typed', strange.length > 0, strange.join('; '));
   }
 
-  /** Once nothing fails any more, the application finds out how everything is, and says it. */
+  /** Checks that the application finds out and shows the true state, once nothing fails any more. */
   async calmDown(): Promise<void> {
     await this.page.reload();
     const end = Date.now() + 20_000;
     for (;;) {
-      // While the application starts, nobody follows it yet.
+      // Opened again each time: while the application starts, nothing follows a link yet.
       await this.page.evaluate("device.openLink('zavoruzazu://profile')");
-      // What is told counts once it is answered.
+      // An alert may hold up what follows it.
       await this.page
         .getByRole('alertdialog')
         .getByText('OK')

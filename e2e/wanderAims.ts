@@ -12,7 +12,7 @@ export interface Aim {
 
 const PAYMENT = ['^Pay \\d', '^Check and continue', '^Return to payment', '^(Pay|Decline)$'];
 
-/** A guest has to become somebody first. */
+/** The first part of the way for a guest, who has to save the account before. */
 const SAVING = ['^Save account$', '^Get code$'];
 
 export const PEOPLE = ['700100', '700101', '700102'];

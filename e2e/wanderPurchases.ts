@@ -48,7 +48,7 @@ export class Purchases {
     return null;
   }
 
-  /** One for each account that sent the key. */
+  /** The payments that were made for the key: one for each account that sent it. */
   private paymentsOf(key: string): Payment[] {
     const { answered, commerce, accounts } = this.state;
     const ids = [...accounts.keys()].map((account) => answered.get(`${account} ${key}`)?.body);

@@ -78,7 +78,7 @@ export function accountEndpoints(app: FastifyInstance, { state }: Backend): void
 
 const DELETION_DAYS = 30;
 
-/** A guest has the account alone; a member's session belongs to the owner's. */
+/** The caller's account. A member of somebody else's account is refused: only its owner may delete it. */
 function deletableBy({ account, session }: Caller): Account {
   if (session.role === 'child')
     throw new Refusal(403, 'owner_required', 'Удалить аккаунт может только владелец');

@@ -13,7 +13,7 @@ const PRODUCTS = [
   { id: 'gift_year', ru: 'Год Corvath', en: 'A year of Corvath', days: 365, amount_rub: 1490 },
 ];
 
-/** With the titles in the language that the browser asks for. */
+/** The gifts for sale, with titles in the language that the application asks for. */
 function productsFor({ headers }: FastifyRequest) {
   const isRussian = headers['accept-language']?.startsWith('ru');
   return PRODUCTS.map(({ ru, en, ...product }) => ({ ...product, title: isRussian ? ru : en }));

@@ -146,7 +146,7 @@ interface Identity {
   name?: string;
 }
 
-/** Into the account that has this identity; else this installation's guest account gets it, or a new one. */
+/** Opens the account that has this identity. Else this installation's guest account gets it, or a new one. */
 function signIn(state: BackendState, identity: Identity, installationId: string) {
   const name = identity.name || nameIn(identity.email) || `user${randomInt(1000, 9999)}`;
   const account = holderOf(state, identity) ?? guestOf(state, installationId) ?? createAccount(state, name);

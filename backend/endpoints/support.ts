@@ -123,7 +123,7 @@ export function closeTicket(state: BackendState, account: Account): void {
   Object.assign(openTicket(state, account), { status: 'closed', updatedAt: now() });
 }
 
-/** A violet field. */
+/** What the desk sends as a picture: a violet field. */
 const PICTURE = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAEAAAAAoCAIAAADBrGu+AAAAPUlEQVR42u3PQQkAAAgEsIttB9uawAw+hcEKLF3zWgQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQELhbLJpMeDlKz4AAAAABJRU5ErkJggg==',
   'base64',
