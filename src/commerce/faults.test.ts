@@ -9,6 +9,10 @@ import type { CheckoutResult } from './checkoutResult';
 import { enterAs, ORDER, shopForTests } from './testPurchase';
 
 // Retries needn't wait here.
+jest.mock('@/platform/appState/inTime', () => ({
+  ...jest.requireActual('@/platform/appState/inTime'),
+  pause: () => Promise.resolve(),
+}));
 jest.mock('@/tools/withTimeout', () => ({
   ...jest.requireActual('@/tools/withTimeout'),
   delay: () => Promise.resolve(),
