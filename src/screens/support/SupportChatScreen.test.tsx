@@ -85,7 +85,7 @@ test('the number of the technical report becomes a message; a failed report send
   const report = async () => {
     await user.press(screen.getByRole('button', { name: 'Send diagnostics' }));
     await user.press(await screen.findByRole('button', { name: 'Send report' }));
-    await waitFor(() => expect(screen.queryByRole('button', { name: 'Send report' })).toBeNull());
+    await waitFor(() => expect(screen.queryByText('Sending logs…')).toBeNull());
   };
   await report();
   expect(create).not.toHaveBeenCalled();
@@ -93,8 +93,31 @@ test('the number of the technical report becomes a message; a failed report send
   send.mockResolvedValueOnce({ ok: true, shortId: 'A1B2C3' });
   await report();
   const text = 'Corvath technical report #A1B2C3';
+  await waitFor(() => expect(create).toHaveBeenCalled());
   expect(create).toHaveBeenCalledWith(text, text);
   screen.getByText(/Report number: A1B2C3/);
+});
+
+test('the number of the report waits for a text that is on its way', async () => {
+  serve(TICKET);
+  let arrive = () => {};
+  const send = jest
+    .spyOn(apiService, 'sendSupportMessage')
+    .mockReturnValueOnce(new Promise((resolve) => (arrive = () => resolve({ success: true, data: TICKET }))));
+  let report = () => {};
+  jest
+    .spyOn(manualBundle, 'sendManualBundle')
+    .mockReturnValue(new Promise((resolve) => (report = () => resolve({ ok: true, shortId: 'A1B2C3' }))));
+  await renderScreen('SupportChat', SupportChatScreen, account(), { ticketId: '42' });
+  await user.press(await screen.findByRole('button', { name: 'Send diagnostics' }));
+  await user.press(await screen.findByRole('button', { name: 'Send report' }));
+  await user.type(screen.getByLabelText('Message...'), 'Hello');
+  await user.press(screen.getByRole('button', { name: 'Send' }));
+  await act(async () => report());
+  expect(send).toHaveBeenCalledTimes(1);
+  await act(async () => arrive());
+  await waitFor(() => expect(send).toHaveBeenCalledTimes(2));
+  expect(send).toHaveBeenLastCalledWith(42, 'Corvath technical report #A1B2C3', []);
 });
 
 test('unread answers open the list of tickets; the questions can be searched', async () => {

@@ -125,7 +125,6 @@ function SupportChat() {
             title={t('supportChat.diagnosticsButton')}
             message={t('supportChat.diagnosticsConsent')}
             action={t('supportChat.diagnosticsSend')}
-            busy={report.isSending}
             onClose={report.dismiss}
             onConfirm={report.confirm}
           />

@@ -12,7 +12,15 @@ import {
 import { createStore } from '@/tools/store';
 import { triggerHaptic } from '@/ui/haptics';
 import { readMessages, readTickets, settleOutbox } from './delivery';
-import { arrivals, attendOutbox, keepOutbox, outbox, patchOutbox, supportDraft } from './outbox';
+import {
+  arrivals,
+  attendOutbox,
+  keepOutbox,
+  outbox,
+  patchOutbox,
+  supportDraft,
+  type Arrival,
+} from './outbox';
 import { createSending } from './sending';
 
 interface ConversationState {
@@ -188,10 +196,11 @@ export function createConversation() {
     triggerHaptic('success');
   }
 
-  /** A message that was sent from a chat before this one has arrived. */
-  function followArrival(ticket: SupportTicket): void {
+  /** A message that was sent from a chat before this one has arrived, here or in the ticket that it began. */
+  function followArrival({ sent, ticket }: Arrival): void {
     const { ticket: shown, isLoading } = store.get();
-    if (sending.isHere() || isLoading || (shown && !isCurrent(ticket))) return;
+    const isHere = shown ? isCurrent(ticket) : sent.ticketId === null;
+    if (sending.isHere() || isLoading || !isHere) return;
     showTicket(ticket);
     void loadMessages(ticket);
   }
@@ -227,7 +236,7 @@ export function createConversation() {
     /** The chat is in sight until the result is called. What is on its way goes on after that. */
     attend(): () => void {
       const leaveOutbox = attendOutbox();
-      const stopFollowing = arrivals.subscribe(({ ticket }) => followArrival(ticket));
+      const stopFollowing = arrivals.subscribe(followArrival);
       return () => {
         stopFollowing();
         leaveOutbox();

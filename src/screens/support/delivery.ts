@@ -5,7 +5,16 @@ import { storage } from '@/core/storage';
 import { getCachedSupportTickets, isSameTicket, replaceSupportTicketsInCache } from '@/queries/support';
 import { isWithinNext } from '@/tools/dates';
 import { delay, withTimeout } from '@/tools/withTimeout';
-import { arrivals, changeSent, forgetSent, noteArrival, openOutbox, outbox, type Sent } from './outbox';
+import {
+  arrivals,
+  changeSent,
+  forgetSent,
+  noteArrival,
+  openOutbox,
+  outbox,
+  type Arrival,
+  type Sent,
+} from './outbox';
 
 const UNANSWERED: ApiFailure = { success: false };
 /** So long the service may be at work on a message. */
@@ -24,7 +33,7 @@ export async function deliver(
   messages: readonly SupportMessage[] = [],
 ): Promise<ApiResult<SupportTicket>> {
   const isSameSession = storage.sameSession();
-  const found: { sent: Sent; ticket: SupportTicket }[] = [];
+  const found: Arrival[] = [];
   const stop = arrivals.subscribe((arrival) => found.push(arrival));
   const own = () => found.find((one) => one.sent.id === sent.id || isTwin(one.sent, sent));
   try {

@@ -27,6 +27,12 @@ export interface Sent {
   state: 'sending' | 'arrived' | 'unclear';
 }
 
+/** A message, as it was sent, and the ticket that has it. */
+export interface Arrival {
+  sent: Sent;
+  ticket: SupportTicket;
+}
+
 interface AttachedFile extends PickedFile {
   /** Was begun for this file. */
   ticket?: SupportTicket;
@@ -52,8 +58,7 @@ const DAY_MS = 86_400_000;
 export const supportDraft = createStore('');
 /** What is on its way to the desk, what may have arrived, and what waits to be sent again. It outlives the chat. */
 export const outbox = createStore(EMPTY);
-/** Tells the ticket in which a message was found. */
-export const arrivals = createEmitter<{ sent: Sent; ticket: SupportTicket }>();
+export const arrivals = createEmitter<Arrival>();
 
 let epochOfOutbox: number | undefined;
 /** Until then nothing is written over what a restart has left. */
@@ -116,6 +121,18 @@ export function attendOutbox(): () => void {
     openChats -= 1;
     if (openChats === 0) returnWaiting();
   };
+}
+
+export function untilNothingIsSent(): Promise<void> {
+  return new Promise((resolve) => {
+    const look = () => {
+      if (outbox.get().isSending) return;
+      stop();
+      resolve();
+    };
+    const stop = outbox.subscribe(look);
+    look();
+  });
 }
 
 let count = 0;

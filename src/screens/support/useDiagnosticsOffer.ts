@@ -4,6 +4,7 @@ import { useTranslation } from '@/i18n/useTranslation';
 import { describeManualBundleResult } from '@/telemetry/manualBundle';
 import { useSendDiagnosticLogs } from '../shared/useSendDiagnosticLogs';
 import type { Conversation } from './conversation';
+import { untilNothingIsSent } from './outbox';
 
 /** Sends the technical report once the user has agreed, and its number into the conversation. */
 export function useDiagnosticsOffer(conversation: Conversation) {
@@ -12,11 +13,12 @@ export function useDiagnosticsOffer(conversation: Conversation) {
   const [status, setStatus] = useState('');
   const isSameSession = useRef<() => boolean>(() => true);
   const { sending, send } = useSendDiagnosticLogs('support_chat', {
-    onResult(result) {
-      setAsking(false);
+    async onResult(result) {
       if (!isSameSession.current()) return;
       setStatus(describeManualBundleResult(t, result).message);
       if (!result.ok) return;
+      await untilNothingIsSent();
+      if (!isSameSession.current()) return;
       void conversation.sendText(t('supportChat.diagnosticsMessage', { id: result.shortId }), {
         keepDraft: true,
       });
@@ -24,6 +26,9 @@ export function useDiagnosticsOffer(conversation: Conversation) {
   });
   const confirm = () => {
     isSameSession.current = storage.sameSession();
+    // On a slow line it takes minutes, in which the user can go on writing.
+    setAsking(false);
+    setStatus(t('diagnosticsReport.sending'));
     void send();
   };
   return {
