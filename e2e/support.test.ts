@@ -114,3 +114,20 @@ test('a text that found no network waits in the field', async () => {
   // The chat shows a message before the service has it.
   await until(() => tickets()[0]!.messages.some(({ text }) => text === 'Without a network'));
 });
+
+test('an application that ends during a send finds the text where it has arrived, not in the field', async () => {
+  const page = await readyPhone(stage);
+  await openLink(page, 'zavoruzazu://support');
+  const field = page.getByLabel('Message...');
+  const answerAfter = new Promise(() => undefined);
+  stage.backend.state.control.faults.push({ path: '/support/tickets/', method: 'POST', answerAfter });
+  await field.fill('It began at noon');
+  await page.getByRole('button', { name: 'Send', exact: true }).click();
+  await until(() => tickets().length === 1);
+  await page.reload();
+  await shows(page, 'Ready to connect');
+  await openLink(page, 'zavoruzazu://support');
+  await shows(page, 'It began at noon');
+  expect(await field.inputValue()).toBe('');
+  expect(tickets()).toHaveLength(1);
+});
