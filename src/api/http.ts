@@ -43,6 +43,7 @@ export class TransportFailure extends Error {
   readonly code?: string;
   /** Present only when an HTTP answer arrived. */
   readonly response?: ApiResponse;
+  /** Absent when the client itself held the request back or dropped its answer. */
   readonly request?: BackendRequest;
   readonly cancelled: boolean;
 
@@ -100,10 +101,9 @@ function failureOf(error: AxiosError, request: BackendRequest): TransportFailure
   }
   const cancelled = isCancel(error);
   const cause = cancelled ? 'Request aborted' : error.message;
-  const message = UNREACHABLE.test(cause) ? cause : `Network Error: ${cause}`;
+  const message = UNANSWERED.test(cause) ? cause : `Network Error: ${cause}`;
   return new TransportFailure(message, { code, request, cancelled });
 }
 
-/** The words by which screens recognise a failure of the connection. */
-export const UNREACHABLE =
-  /network error|timeout|timed out|econn|enotfound|socket|aborted|network request failed/i;
+/** After a failure with one of these words, a payment counts as perhaps made, not as refused. */
+const UNANSWERED = /network error|timeout|timed out|econn|enotfound|aborted|network request failed/i;

@@ -20,6 +20,7 @@ export interface ApiSuccess<T> {
   errorCode?: undefined;
   errorData?: undefined;
   httpStatus?: undefined;
+  unanswered?: undefined;
 }
 
 export interface ApiFailure {
@@ -30,6 +31,8 @@ export interface ApiFailure {
   errorCode?: string;
   errorData?: unknown;
   httpStatus?: number;
+  /** The request went out and no answer came: the service may have acted on it all the same. */
+  unanswered?: boolean;
 }
 
 /** What every endpoint method returns: failures are values here, never exceptions. */
@@ -44,6 +47,7 @@ export function handleError(failure: unknown): ApiFailure {
   const body = asRecord(response?.data);
   const result: ApiFailure = { success: false };
   if (response) result.httpStatus = response.status;
+  else if (request) result.unanswered = true;
 
   if (body?.success === false) {
     result.error = nonEmptyText(body.error) ?? 'Произошла ошибка';

@@ -288,8 +288,8 @@ test('when the fallback is silent too, a GET tries it once more and the primary 
     () => 'hang up',
     () => 'hang up',
   );
-  const { error } = await resultOf(client.get('/a/'));
-  expect(error).toMatch(/network error|socket|econn/i);
+  const answer = await resultOf(client.get('/a/'));
+  expect(answer).toMatchObject({ unanswered: true, error: expect.stringMatching(/network error|econn/i) });
   expect([first.seen.length, second.seen.length]).toEqual([1, 2]);
   expect(client.stickyBaseURL).toBeNull();
 });

@@ -7,7 +7,6 @@ import { fetchIsOnline } from '@/core/reachability';
 import { isSignInRequested } from '@/core/signInRequest';
 import { i18n } from '@/i18n/i18n';
 import { showAlert } from '@/platform/alerts';
-import { isTransportFailure } from '@/session/signInErrors';
 import { isWithinLast } from '@/tools/dates';
 import { firstString } from '@/tools/jsonRecord';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
@@ -184,7 +183,7 @@ const SIGN_IN_HOSTS: Readonly<Record<string, (token: string, session: LinkSessio
   'email-auth': async (token, session) => {
     const answer = await apiService.authEmailComplete(token);
     if (!answer.success) {
-      showAlert(i18n.t(isTransportFailure(answer.error) ? 'auth.emailNetworkError' : 'auth.linkExpired'));
+      showAlert(i18n.t(answer.unanswered ? 'auth.emailNetworkError' : 'auth.linkExpired'));
       return false;
     }
     const refreshToken = firstString(answer.data, ['refreshToken', 'refresh_token']);

@@ -13,7 +13,7 @@ import { messageOf } from './messageOf';
 import { oncePerAccount } from './oncePerAccount';
 import { unavailableTrialSubscription } from './placeholders';
 import type { Session } from './session';
-import { isRefused, isTransportFailure } from './signInErrors';
+import { isRefused } from './signInErrors';
 import { SIGNED_OUT } from './state';
 import type { SessionActions, SessionState } from './types';
 
@@ -190,7 +190,7 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
 async function missingFor(answer: ApiFailure): Promise<SessionState['guestAwaits']> {
   if (isRefused(answer)) return null;
   // The service has answered, but this device couldn't keep what it said.
-  if (!answer.httpStatus && !isTransportFailure(answer.error)) return 'device';
+  if (!answer.httpStatus && !answer.unanswered) return 'device';
   return (await fetchIsOnline()) ? 'service' : 'network';
 }
 

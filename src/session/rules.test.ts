@@ -41,7 +41,7 @@ test.each([
   [{ errorCode: 'invalid_code', error: 'Code expired' }, 'code_expired'],
   [{ error: 'Код истёк' }, 'code_expired'],
   [{ errorCode: 'email_code_invalid' }, 'code_invalid'],
-  [{ error: 'The request timed out' }, 'network'],
+  [{ error: 'timeout of 25000ms exceeded', unanswered: true }, 'network'],
   [{ error: 'status code 4290' }, 'unknown'],
   [undefined, 'unknown'],
 ] as const)('e-mail sign-in error %j is %s', (failure, kind) => {

@@ -608,26 +608,23 @@ describe('start', () => {
   });
 
   test.each([
-    ['Network Error', undefined, 'none', 'network'],
-    ['Network Error', undefined, 'wifi', 'service'],
-    ['down', 503, 'wifi', 'service'],
-    ['no', 403, 'wifi', null],
-    ['disk full', undefined, 'wifi', 'device'],
-  ] as const)(
-    'after "%s" (%s) over %s a guest awaits: %s',
-    async (error, httpStatus, network, guestAwaits) => {
-      simulated.setNetwork(network);
-      const { session, api } = testSession();
-      api.registerAppUser.mockResolvedValue({ success: false, error, httpStatus });
-      start(session);
-      await settle();
-      expect(session.getValue()).toMatchObject({ isAuthenticated: false, guestAwaits });
-    },
-  );
+    [{ unanswered: true }, 'none', 'network'],
+    [{ unanswered: true }, 'wifi', 'service'],
+    [{ httpStatus: 503 }, 'wifi', 'service'],
+    [{ httpStatus: 403 }, 'wifi', null],
+    [{ error: 'disk full' }, 'wifi', 'device'],
+  ] as const)('after %j over %s a guest awaits: %s', async (failure, network, guestAwaits) => {
+    simulated.setNetwork(network);
+    const { session, api } = testSession();
+    api.registerAppUser.mockResolvedValue({ success: false, ...failure });
+    start(session);
+    await settle();
+    expect(session.getValue()).toMatchObject({ isAuthenticated: false, guestAwaits });
+  });
 
   test('a guest who is awaited stays so through another try that fails', async () => {
     const { session, api } = testSession();
-    api.registerAppUser.mockResolvedValue({ success: false, error: 'Network Error' });
+    api.registerAppUser.mockResolvedValue({ success: false, unanswered: true });
     start(session);
     await settle();
     const seen: unknown[] = [];
@@ -931,7 +928,7 @@ describe('the device slot', () => {
   });
 
   const OTHERS = { status: 'limit', info: { ...FULL.info, devices: [{ id: 'other' }] } };
-  const NO_ANSWER = { success: false, error: 'Network Error (/devices/tv/)' } as const;
+  const NO_ANSWER = { success: false, unanswered: true } as const;
   test.each([
     ['free slot', NO_ANSWER, { status: 'ok' }, { ok: true }],
     ['limit without the device', { success: false, httpStatus: 404 } as const, OTHERS, { ok: true }],

@@ -14,13 +14,6 @@ export function isRefused({ httpStatus }: ApiFailure): boolean {
   return Boolean(httpStatus && httpStatus < 500);
 }
 
-export function isTransportFailure(text: unknown): boolean {
-  return typeof text === 'string' && TRANSPORT_FAILURE.test(text);
-}
-
-const TRANSPORT_FAILURE =
-  /network error|timeout|timed out|econn|enotfound|socket|aborted|network request failed/i;
-
 /** Why an e-mail sign-in failed, as the screens tell it. */
 export function classifyEmailLoginError(result: ApiResult | null | undefined): EmailErrorKind {
   const code = typeof result?.errorCode === 'string' ? result.errorCode.toLowerCase() : '';
@@ -33,7 +26,7 @@ export function classifyEmailLoginError(result: ApiResult | null | undefined): E
   if (code === 'email_code_invalid' || code === 'invalid_code' || /неверный код|invalid code/i.test(text)) {
     return 'code_invalid';
   }
-  if (code === 'network' || isTransportFailure(text)) return 'network';
+  if (code === 'network' || result?.unanswered) return 'network';
   return 'unknown';
 }
 
@@ -52,7 +45,7 @@ export function emailLoginErrorKey(kind: EmailErrorKind): string {
 
 /** Why a request failed: in the service's own words, or in those of the screen. */
 export function refusalText(answer: ApiFailure, keyWithoutText: string, t: (key: string) => string): string {
-  if (isTransportFailure(answer.error)) return t('common.networkError');
+  if (answer.unanswered) return t('common.networkError');
   return wordsOfService(answer) ?? t(keyWithoutText);
 }
 

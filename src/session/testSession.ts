@@ -16,7 +16,11 @@ export function testSession(real: Partial<SessionServices> = {}) {
       steps.push(step);
       return answer as T;
     };
-  const offline = async (): Promise<ApiResult<never>> => ({ success: false, error: 'Network Error (/)' });
+  const offline = async (): Promise<ApiResult<never>> => ({
+    success: false,
+    error: 'Network Error (/)',
+    unanswered: true,
+  });
   const api = {
     getMobileMe: jest.fn<Promise<ApiResult<MobileMe>>, []>(offline),
     getUser: jest.fn<Promise<ApiResult<User>>, []>(offline),

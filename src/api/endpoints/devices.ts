@@ -1,6 +1,6 @@
 import { dedupeDevices, normalizeDevice } from '@/api/deviceRecords';
 import { normalizeLocation } from '@/api/locationRecords';
-import { TransportFailure, UNREACHABLE } from '@/api/http';
+import { TransportFailure } from '@/api/http';
 import { handleError, type ApiFailure, type ApiResult } from '@/api/result';
 import { asRecord, firstPresent, stringFrom, type JsonRecord } from '@/tools/jsonRecord';
 import { api } from '@/api/transport';
@@ -127,8 +127,8 @@ export async function deleteDevice(
 }
 
 /** Whether the device may be gone although its removal failed: only the service's list tells. */
-export function mayBeRemoved({ httpStatus, error = '' }: ApiFailure): boolean {
-  if (httpStatus === undefined) return UNREACHABLE.test(error);
+export function mayBeRemoved({ httpStatus, unanswered }: ApiFailure): boolean {
+  if (httpStatus === undefined) return unanswered === true;
   // "Not found" is also what a repeated request gets.
   return httpStatus === 404 || httpStatus === 408 || httpStatus >= 500;
 }

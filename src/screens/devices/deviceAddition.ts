@@ -5,7 +5,6 @@ import { i18n } from '@/i18n/i18n';
 import { copyText } from '@/platform/clipboard';
 import { unfinishedDeviceName } from '@/screens/shared/keptTexts';
 import { deviceRefusal } from '@/session/deviceRefusal';
-import { isTransportFailure } from '@/session/signInErrors';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { isWithinLast } from '@/tools/dates';
 import { createStore } from '@/tools/store';
@@ -97,7 +96,7 @@ export function createDeviceAddition(onDevicesChanged: () => void) {
       analyticsService.trackNow('device_invite_created', { source: 'devices_add_sheet' });
     } else if (answer?.errorCode === 'device_limit' || answer?.errorCode === 'device_limit_exceeded') {
       patch({ blocker: { kind: 'limit', limit: null } });
-    } else if (!answer || isTransportFailure(answer.error)) {
+    } else if (!answer || answer.unanswered) {
       patch({ inviteError: i18n.t('common.checkConnection') });
     } else {
       patch({ inviteError: deviceRefusal(answer) ?? i18n.t('common.tryLater') });

@@ -9,7 +9,7 @@ const device = (id: string, clientDeviceId: string | null = null) =>
   ({ id, name: id, clientDeviceId, isOnline: true }) as Device;
 const PHONE = device('1', 'phone');
 const TV = device('2', 'tv');
-const NO_ANSWER: ApiFailure = { success: false, error: 'Network Error (/devices/)' };
+const NO_ANSWER: ApiFailure = { success: false, unanswered: true };
 
 const settle = () => new Promise(setImmediate);
 

@@ -6,7 +6,6 @@ import { useTranslation } from '@/i18n/useTranslation';
 import { showAlert } from '@/platform/alerts';
 import { DEVICES_QUERY_KEY, queryClient } from '@/queries/queryClient';
 import { deviceRefusal } from '@/session/deviceRefusal';
-import { isTransportFailure } from '@/session/signInErrors';
 import { createEmitter } from '@/tools/emitter';
 import { triggerHaptic } from '@/ui/haptics';
 import { useOneAtATime } from '@/ui/useOneAtATime';
@@ -54,8 +53,7 @@ export function useDeviceEditor(original: Device, canEdit: boolean) {
     const answer = await apiService.updateDeviceName(device.id, isRenamed ? wanted : undefined, formFactor);
     if (!isSameSession()) return false;
     if (!answer.success) {
-      const isNetwork = isTransportFailure(answer.error);
-      const words = isNetwork ? t('deviceManage.networkErrorRetry') : deviceRefusal(answer);
+      const words = answer.unanswered ? t('deviceManage.networkErrorRetry') : deviceRefusal(answer);
       return refuse(words ?? t('deviceManage.renameFailed'));
     }
     if (formFactor && answer.data.displayFormFactor !== formFactor) {

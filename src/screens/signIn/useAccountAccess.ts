@@ -2,7 +2,7 @@ import { useNavigation } from '@react-navigation/native';
 import { useState } from 'react';
 import { apiService } from '@/api/apiService';
 import { storage } from '@/core/storage';
-import { emailLoginErrorKey, isTransportFailure } from '@/session/signInErrors';
+import { emailLoginErrorKey } from '@/session/signInErrors';
 import { useAuth } from '@/session/useAuth';
 import { givenEmail } from '@/screens/shared/keptTexts';
 import { isValidEmail, normalizeEmail } from './emailAddress';
@@ -102,7 +102,7 @@ export function useAccountAccess(isBinding: boolean) {
         const answer = await (isBinding ? apiService.emailBindStart(to) : apiService.authEmailStart(to));
         if (!isCurrent()) return null;
         if (!answer.success) {
-          return isTransportFailure(answer.error) ? 'auth.emailNetworkError' : 'accountAccess.sendFailed';
+          return answer.unanswered ? 'auth.emailNetworkError' : 'accountAccess.sendFailed';
         }
         const challengeId = answer.data.challenge_id;
         setSent({ address: to, challengeId: typeof challengeId === 'string' ? challengeId : null });

@@ -1,6 +1,5 @@
 import { apiService } from '@/api/apiService';
 import { storage } from '@/core/storage';
-import { isTransportFailure } from '@/session/signInErrors';
 import { signInWithApple, socialAuthErrorKey } from '@/session/socialSignIn';
 import { useSessionEntry } from './useSessionEntry';
 
@@ -23,8 +22,10 @@ export function useAppleSignIn() {
       const answer = await apiService.authSocial(provider, identityToken, email, name);
       if (!isCurrent()) return SILENT;
       if (!answer.success) {
-        const isOffline = isTransportFailure(answer.error);
-        return { entered: false, errorKey: isOffline ? 'common.networkError' : 'auth.appleSignInError' };
+        return {
+          entered: false,
+          errorKey: answer.unanswered ? 'common.networkError' : 'auth.appleSignInError',
+        };
       }
       const entry = await enterSession(answer.data);
       if (entry === 'overtaken') return SILENT;

@@ -4,7 +4,7 @@ import { SUPPORT_TELEGRAM_URL } from '@/core/config';
 import { openExternal } from '@/core/openExternal';
 import { useTranslation } from '@/i18n/useTranslation';
 import { showAlert } from '@/platform/alerts';
-import { classifyEmailLoginError, emailLoginErrorKey, isTransportFailure } from '@/session/signInErrors';
+import { classifyEmailLoginError, emailLoginErrorKey } from '@/session/signInErrors';
 import { useAuth } from '@/session/useAuth';
 import { resetToMain } from './afterSignIn';
 import { normalizeEmail } from './emailAddress';
@@ -36,7 +36,7 @@ export function useWelcome(initialEmail: string) {
     void run('email', async () => {
       const answer = await apiService.authEmailStart(address);
       if (!answer.success) {
-        return error(isTransportFailure(answer.error) ? 'auth.emailNetworkError' : 'auth.sendError');
+        return error(answer.unanswered ? 'auth.emailNetworkError' : 'auth.sendError');
       }
       setSentTo(address);
       setCode('');
