@@ -113,7 +113,7 @@ test('a member and a guest are offered only what is theirs to do', async () => {
   await codeField(tablet).fill(await inviteFrom(stage, owner));
   await press(tablet, 'Link device');
   await openAccount(tablet);
-  // With the owner's name as soon as the account has been read.
+  // The owner's name is known once the account has been read.
   await shows(tablet, /^(Managed by the subscription owner|Subscription owner: )/);
   await press(tablet, /^Security & privacy/);
   await press(tablet, 'Delete account');

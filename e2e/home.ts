@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { onDevice, type Stage } from './device';
 
-/** A text stands in sight, alone in its line; a part of a line needs a pattern. */
+/** Waits for a text in sight that has a line to itself; a part of a line needs a pattern. */
 export async function shows(page: Page, text: string | RegExp): Promise<void> {
   try {
     await page.getByText(text, { exact: true }).filter({ visible: true }).first().waitFor();
@@ -18,7 +18,7 @@ export const toggle = (page: Page) => page.getByRole('switch').click();
 export const openLink = (page: Page, link: string) =>
   page.evaluate(`device.openLink(${JSON.stringify(link)})`);
 
-/** The user looked at something else for a moment. */
+/** Leaves the application for a moment and returns to it. */
 export const comeBack = (page: Page) =>
   onDevice(page, (device) => {
     device.background();
