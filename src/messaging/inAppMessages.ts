@@ -2,15 +2,18 @@ import { apiService } from '@/api/apiService';
 import { parseValidDate } from '@/tools/dates';
 import { asRecord, textOf, withoutAbsent, type JsonRecord } from '@/tools/jsonRecord';
 
-/** Surfaces inside the application. Each has its place on a screen, an `InAppSlot`. */
-const SLOT_SURFACES = ['toast', 'inline_banner', 'home_card'] as const;
+/** Surfaces on the home page, in the order in which they stand there. */
+export const PAGE_SURFACES = ['inline_banner', 'home_card'] as const;
 
 /** Surfaces that cover the application. */
 const MODAL_SURFACES = ['bottom_sheet', 'fullscreen'] as const;
 
-export const IN_APP_SURFACES = [...SLOT_SURFACES, ...MODAL_SURFACES] as const;
+export const IN_APP_SURFACES = ['toast', ...PAGE_SURFACES, ...MODAL_SURFACES] as const;
 
-export type SlotSurface = (typeof SLOT_SURFACES)[number];
+type InAppSurface = (typeof IN_APP_SURFACES)[number];
+
+/** Surfaces inside the application. An `InAppSlot` draws them. */
+export type SlotSurface = Exclude<InAppSurface, (typeof MODAL_SURFACES)[number]>;
 
 /** One button of a message. */
 export interface InAppAction {
@@ -23,7 +26,7 @@ export interface InAppAction {
 /** A short notice that the service chose for the signed-in user. */
 export interface InAppMessage {
   key: string;
-  surface: (typeof IN_APP_SURFACES)[number];
+  surface: InAppSurface;
   category: string;
   content: {
     /** An emoji or short text in the place of an icon. */

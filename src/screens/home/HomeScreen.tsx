@@ -26,6 +26,7 @@ import {
   requestVpnPermissionBeforeConnect,
 } from '@/vpn/gates';
 import { isVPNModuleAvailable } from '@/vpn/nativeBridge';
+import { PAGE_SURFACES } from '@/messaging/inAppMessages';
 import { requestPushBeforeFirstVpnConnect } from '@/messaging/pushNotifications';
 import { isPlaceholderSubscription } from '@/session/placeholders';
 import { useVpnSession } from '@/vpn/useVpn';
@@ -174,8 +175,9 @@ export function HomeScreen() {
   const { freeHeight, onPageLayout, onPartLayout } = useFreeHeight(paddingBottom);
   const messages = (
     <CrashBoundary>
-      <InAppSlot surface="inline_banner" style={styles.message} />
-      <InAppSlot surface="home_card" style={styles.message} />
+      {PAGE_SURFACES.map((surface) => (
+        <InAppSlot key={surface} surface={surface} style={styles.message} />
+      ))}
     </CrashBoundary>
   );
   const trouble =
