@@ -19,8 +19,8 @@ export function inTime(ms: number, work: () => void): () => void {
   const runOutOfSight = () => {
     if (appState.current() !== 'active') run();
   };
-  const timer = setTimeout(run, ms);
   const unsubscribe = appState.subscribe(runOutOfSight);
+  const timer = setTimeout(run, ms);
   void Promise.resolve().then(runOutOfSight);
   return end;
 }

@@ -52,9 +52,11 @@ test('a running tunnel takes local devices after a reconnect to the same place; 
     .mockReturnValue({ ...idle, state: 'connected', context: { ...idle.context, location: sweden } });
   const reconnect = jest.spyOn(vpnMachine, 'switchLocation').mockResolvedValue(true);
   await open();
-  await pressSwitch('Local network access');
-  const buttons = alert.mock.calls[0]![2] as AlertButton[];
-  const agree = () => act(async () => buttons.find(({ text }) => text === 'Reconnect')!.onPress!());
+  const agree = async () => {
+    await pressSwitch('Local network access');
+    const buttons = alert.mock.lastCall![2] as AlertButton[];
+    await act(async () => buttons.find(({ text }) => text === 'Reconnect')!.onPress!());
+  };
   await agree();
   expect(reconnect).toHaveBeenCalledWith(sweden);
   expect(showTab).not.toHaveBeenCalled();
