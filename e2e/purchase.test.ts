@@ -135,6 +135,9 @@ test('what was paid while the application was closed is told at each start until
   await shows(next, /^Your previous payment went through/);
   await press(next, 'OK');
   await shows(next, 'Subscription active');
+  await next.waitForFunction(
+    "device.stored().then(({ secrets }) => !JSON.stringify(secrets).includes('isPaid'))",
+  );
   await next.reload();
   await shows(next, 'Subscription active');
   expect(await next.getByText(/^Your previous payment/).count()).toBe(0);
