@@ -1,7 +1,6 @@
 import type { SupportTicket } from '@/api/endpoints/support';
 import { APP_STORAGE_KEYS, sessionEpoch, storage } from '@/core/storage';
 import type { PickedFile } from '@/platform/pickers/types';
-import { isWithinLast } from '@/tools/dates';
 import { createEmitter } from '@/tools/emitter';
 import { createStore } from '@/tools/store';
 import type { ChatMessage } from './chatRows';
@@ -52,7 +51,6 @@ interface Outbox {
 }
 
 const EMPTY: Outbox = { sent: [], waiting: [], file: null, isSending: false, error: null };
-const DAY_MS = 86_400_000;
 
 /** What the user has typed to the support desk and not sent. Apart from the rest: it changes with every letter. */
 export const supportDraft = createStore('');
@@ -90,15 +88,26 @@ export async function openOutbox(): Promise<void> {
   ]).catch(() => null);
   if (!kept || isRead || !isSameSession()) return;
   isRead = true;
-  const [draft, sent] = kept;
-  const left = (JSON.parse(sent || '[]') as Sent[]).filter(
-    ({ state, createdAt }) => state !== 'arrived' && isWithinLast(DAY_MS, Date.parse(createdAt)),
-  );
-  const unsent = left.filter(({ state, isFromUser }) => state === 'sending' && isFromUser);
-  supportDraft.set((typed) => joined([...unsent.map(({ text }) => text), draft, typed]));
-  const unclear = left.filter(({ known }) => known).map((one): Sent => ({ ...one, state: 'unclear' }));
+  const [draft, sent] = [kept[0] ?? '', sentFrom(kept[1])];
+  const cutOff = sent.filter(({ state }) => state === 'sending');
+  const unsent = cutOff.filter(({ isFromUser }) => isFromUser).map(({ text }) => text);
+  supportDraft.set((typed) => joined([...unsent, draft, typed]));
+  // Whether a text arrived that the user has given up is no question any more.
+  const doubtful = sent.filter(({ state, text }) => state === 'unclear' && text && draft.includes(text));
+  const unclear = [...doubtful, ...cutOff.filter(({ known }) => known)].map((one): Sent => ({
+    ...one,
+    state: 'unclear',
+  }));
   patchOutbox({ sent: [...unclear, ...outbox.get().sent] });
   keepOutbox();
+}
+
+function sentFrom(stored: string | null): Sent[] {
+  try {
+    return JSON.parse(stored || '[]') as Sent[];
+  } catch {
+    return [];
+  }
 }
 
 export function keepOutbox(): void {
@@ -205,16 +214,16 @@ export function returnWaiting(): void {
 }
 
 /** What the user got back has arrived after all. */
-function takeFromUser({ text, attachmentIds }: Sent): void {
-  const { waiting, file, error } = outbox.get();
+function takeFromUser({ id, text, attachmentIds }: Sent): void {
+  const { sent, waiting, file, error } = outbox.get();
   const waits = waiting.find((one) => one.text === text);
   const isFileSent = file?.uploaded && attachmentIds.includes(file.uploaded.id);
   if (text && !waits) {
     supportDraft.set((typed) => `\n${typed}\n`.replace(`\n${text}\n`, () => '\n').slice(1, -1));
   }
   const left = waiting.filter((one) => one !== waits);
-  const isAllSent = left.length === 0 && supportDraft.get() === '';
-  patchOutbox({ waiting: left, file: isFileSent ? null : file, error: isAllSent ? null : error });
+  const isOpen = left.length > 0 || sent.some((one) => one.id !== id && one.state === 'unclear');
+  patchOutbox({ waiting: left, file: isFileSent ? null : file, error: isOpen ? error : null });
 }
 
 /** The bubbles of the user's own words that the service doesn't show yet. */
