@@ -134,7 +134,7 @@ test('an offer is for one payment: the price beside the renewal is the listed on
   const offer = { planId: 'year', amountRub: 1495, rateId: 2, devices: 5, offerId: 'intro_year' };
   shop.failNext({ path: '/plans/', status: 500, times: 9 });
   await openCheckout(offer);
-  expect(screen.queryByRole('switch')).toBeNull();
+  await waitFor(() => expect(screen.queryByRole('switch')).toBeNull());
   shop.state.control.faults = [];
   await press('Retry');
   await screen.findByText(/^Renewal price: 2.990 ₽ for 1 year$/);
