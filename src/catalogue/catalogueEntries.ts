@@ -5,7 +5,7 @@ import { isSameCountry } from '@/servers/pings';
 
 /**
  * The subscription's servers are the catalogue; the backend's entries only give their ids to the servers they
- * mean, so that a location chosen by such an id still finds its server. Without servers they are the catalogue.
+ * mean, so that a location chosen by such an id still finds its server. Without servers, the entries are the catalogue.
  */
 export function mergeCatalogLocations(
   locations: readonly Location[],

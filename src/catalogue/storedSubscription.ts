@@ -4,7 +4,7 @@ import { uriOf } from './catalogueEntries';
 import type { CatalogueServices, CatalogueWork } from './services';
 import type { Subscription } from './subscriptionSource';
 
-/** The keychain is slow, and a connect may be waiting behind these writes: what it holds already stays. */
+/** Writes only what has changed: the keychain is slow, and a connect may be waiting behind these writes. */
 export async function storeSubscription(
   { body, text }: Subscription,
   uriById: VlessUriMap,
@@ -41,7 +41,7 @@ export async function storeLocationConfigs(
         await storage.setVlessConfigForLocation(id, uri);
       }
     }).catch(() => {
-      // The map holds the same server.
+      // The map of all servers, which is stored too, holds the same one.
     });
   }
 }

@@ -96,7 +96,7 @@ export class SubscriptionCache {
       if (!text) return [];
       const stored: unknown = JSON.parse(text);
       const locations = Array.isArray(stored) ? stored.map(storedLocation) : [];
-      // The names, and with them the order, may be in another language since.
+      // The interface language may have changed since, and with it the names and their order.
       this.memoryLocations = sortByTitle(
         locations.filter((each) => each !== null).map(normalizeLocationMeta),
       );
@@ -128,7 +128,10 @@ export class SubscriptionCache {
     });
   }
 
-  /** The stored catalogue at once, refreshed behind it when due; an empty or forced one waits for the network. */
+  /**
+   * Answers with the stored catalogue at once, and refreshes it in the background when that is due. Waits for the
+   * network when nothing is stored or `force` is set.
+   */
   async getLocations(force = false): Promise<Location[]> {
     const work = this.startWork();
     const locations = await this._getLocations(force, work);
@@ -205,7 +208,7 @@ export class SubscriptionCache {
     try {
       this.vpnMachine?.applySubscriptionUriMapUpdated(uriById);
     } catch {
-      // The connection looks after itself.
+      // A fault of the connection must not end the refresh.
     }
     const uris = Object.values(uriById);
     if (uris.length > 0) {
@@ -240,7 +243,7 @@ export class SubscriptionCache {
     }
   }
 
-  /** Lays servers found in the stored subscription text over the map, which holds ids the text doesn't know. */
+  /** Adds servers found in the stored subscription text to the stored map. Ids that the text doesn't know stay. */
   addUris(subscriptionText: string, uriById: VlessUriMap): Promise<void> {
     const { storage } = this.services;
     return this.persist(this.generation, async () => {
@@ -358,7 +361,7 @@ export class SubscriptionCache {
     }
   }
 
-  /** Queues a write behind the earlier ones; a catalogue cleared by its turn doesn't get it any more. */
+  /** Queues a write behind the earlier ones. It is dropped when the catalogue is cleared before its turn. */
   private persist(generation: number, write: () => Promise<void>): Promise<void> {
     return this.writes(async () => {
       if (generation === this.generation) await write();

@@ -20,7 +20,7 @@ export function useUserQuery(enabled = true) {
   return useQuery({
     queryKey: USER_QUERY_KEY,
     queryFn: async () => (await apiService.getUser()).data ?? null,
-    // The stored copy may be an older version's.
+    // The stored copy may come from an older version of the application.
     select: normalizeUser,
     enabled,
     staleTime: 5 * MINUTE_MS,

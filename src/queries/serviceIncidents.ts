@@ -96,7 +96,7 @@ function readNetworkType(): string {
   return networkType;
 }
 
-/** A tunnel hides the network under it. */
+/** Under a tunnel the system may name only the tunnel: the type of the network is then unknown. */
 function typeOf({ isConnected, type }: NetworkState): string {
   if (isConnected === false || type === 'none') return 'none';
   return ['wifi', 'cellular', 'ethernet'].includes(type) ? type : 'unknown';

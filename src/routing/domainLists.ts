@@ -4,7 +4,7 @@ import mandatoryDirect from './data/mandatoryDirect.json';
 import { rulesForHosts } from './longLists';
 import type { Outbound, OverlayRule } from './overlayTypes';
 
-/** The service's own domains. An empty one would match every host there is. */
+/** The service's own domains. An empty entry would match every host there is. */
 export const CORVATH_SERVICE_DIRECT_SUFFIXES: readonly string[] = [
   new URL(API_BASE_URL).hostname,
   new URL(API_FALLBACK_URL).hostname,

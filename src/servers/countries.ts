@@ -38,7 +38,7 @@ interface RankedAlias {
   rank: number;
 }
 
-/** Few texts get past the first two letters of an alias, which keeps long catalogues quick. */
+/** The aliases by their first two letters: few texts get past those, which keeps long catalogues quick. */
 const ALIASES_BY_START: (RankedAlias[] | undefined)[] = new Array(64 * 64).fill(undefined);
 COUNTRY_ALIASES.forEach(({ aliases }, rank) => {
   for (const alias of aliases) {

@@ -24,7 +24,7 @@ export interface ApkUpdateState {
     | 'installing'
     | 'needs_permission'
     | 'error';
-  /** The newer one, when one is known. */
+  /** A release newer than the installed one, when there is any. */
   release: ApkRelease | null;
   installedVersion: string | null;
   /** Bytes. */
@@ -54,7 +54,7 @@ interface UpdaterServices {
 const DISMISSED_KEY = APP_STORAGE_KEYS.apkUpdateDismissed;
 const DISMISSED_FOR_MS = 259_200_000;
 const CHECK_PERIOD_MS = 21_600_000;
-/** Nothing can be closed or pressed while the installer is on its way. */
+/** Until the installer shows, nothing on the screen can be pressed or closed: that has to end. */
 const INSTALL_LIMIT_MS = 60_000;
 
 /** What a user has begun; no check may take its place. */
@@ -70,17 +70,17 @@ export function createApkUpdater({ module, fetchLatestRelease }: UpdaterServices
   const patch = (changes: Partial<ApkUpdateState>) => store.set((now) => ({ ...now, ...changes }));
   const isNow = (status: ApkUpdateState['status']) => store.get().status === status;
 
-  /** Downloaded and verified. */
+  /** The package that was downloaded and verified. */
   let kept: { path: string; versionCode: number; sha256: string } | null = null;
   let lastCheckAt = 0;
   let isAllowed = true;
-  /** Since the user last asked for the update: no installer may then open by itself. */
+  /** The user has put the update aside after asking for it: no installer may open by itself. */
   let isPutAside = false;
 
   if (module) {
     onReturn(() => {
       if (isNow('needs_permission')) {
-        // The question about the permission failed; it is put again the next time.
+        // The system didn't say whether it permits this; it is asked again at the next return.
         install().catch(() => undefined);
       }
     });
@@ -147,7 +147,7 @@ export function createApkUpdater({ module, fetchLatestRelease }: UpdaterServices
   const install = singleFlight(async () => {
     if (!module || !kept) return;
     if (!(await module.canInstallPackages())) return patch({ status: 'needs_permission' });
-    // Perhaps only while the system was being asked.
+    // The user may have put the update aside, even while the system was being asked.
     if (isPutAside) return;
     patch({ status: 'installing' });
     try {
@@ -171,7 +171,7 @@ export function createApkUpdater({ module, fetchLatestRelease }: UpdaterServices
     const { release } = store.get();
     if (!release) return;
     const record = { versionCode: release.versionCode, at: Date.now() };
-    // Unsaved, it holds until the next check.
+    // If it can't be stored, it holds until the next check.
     await storage.setString(DISMISSED_KEY, JSON.stringify(record)).catch(() => undefined);
   }
 

@@ -16,7 +16,7 @@ export interface ApkRelease {
   size: number;
 }
 
-/** Of a package, in the words of a pattern. */
+/** How the file of a package is named, as the source of a regular expression. */
 export const PACKAGE_FILE = 'Corvath-VPN-Android-[A-Za-z0-9.+_-]+\\.apk';
 
 const FOLDER = `${UPDATE_ORIGIN}/android/${deviceInfo.isTV ? 'tv/' : ''}`;

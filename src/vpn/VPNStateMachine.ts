@@ -58,17 +58,17 @@ type NativeStatusDetails = Omit<VPNStatusEvent, 'isConnected'>;
 
 const STATS_PERIOD_MS = 1000;
 const HEARTBEAT_PERIOD_MS = 60_000;
-/** One reading may fall into a move to another server. */
+/** A single reading without a tunnel may fall into a move to another server. */
 const LOST_AFTER_READINGS = 2;
 const LOST_AFTER_SILENT_READINGS = 5;
 const FAILOVER_POOL_LIMIT_MS = 5000;
 const ASK_AGAIN_AFTER_MS = 500;
-/** A tunnel that was up for so long has held. */
+/** A tunnel that was up for this long counts as stable: the tries out of sight begin anew after it. */
 const HELD_AFTER_S = 60;
-/** Ticks that changed nothing but the byte counters are told every third time. */
+/** Subscribers hear only of every third tick that changed nothing but the byte counters. */
 const STATS_EMIT_EVERY = 3;
 
-/** What of the context belongs to a running tunnel and goes with it. */
+/** Reset when the tunnel ends. */
 const NO_TUNNEL = {
   vlessConfig: null,
   connectedAt: null,
@@ -90,7 +90,7 @@ export class VPNStateMachine {
   private _abort: AbortController | null = null;
   /** A disconnect waits for the running connect to stop. */
   private _disconnectRequested = false;
-  /** The running flow; there is never more than one. */
+  /** The connect or disconnect under way; there is never more than one. */
   private _operation: Promise<void> | null = null;
   private _connectCall: Promise<boolean> | null = null;
   /** A connect was asked for and has no state of its own yet: the choice of a server can take seconds. */
@@ -225,7 +225,7 @@ export class VPNStateMachine {
     return true;
   }
 
-  /** Meanwhile nobody has followed the tunnel: one may be up that the request should have replaced. */
+  /** After a connect that failed or was refused: the tunnel that it should have replaced may still be up. */
   private _lookAgain(): void {
     ignoreFailure(this.syncWithNativeTunnelState());
   }
@@ -263,7 +263,7 @@ export class VPNStateMachine {
       await this._run(() => this._disconnectFlow());
     } else {
       if (this._in('error')) this._transition('idle', NO_FAILURE);
-      // That of an earlier stop, which is now tried again.
+      // The error of an earlier stop, which is tried again here.
       if (this._context.error) this._tellError(null);
       await this._disconnectNativeIfStillConnected(version);
     }
@@ -330,7 +330,7 @@ export class VPNStateMachine {
     ignoreFailure(this.switchLocation(location, { expectedIntentVersion: this.connectionIntentVersion }));
   }
 
-  /** Takes note that the tunnel runs over another server. False: held until the machine is connected. */
+  /** Takes note that the tunnel runs over another server. False when that waits until the machine is connected. */
   applyNativeServerSwitch(location: Location, uri: string): boolean {
     if (this._state !== 'connected') {
       this._pendingNativeServerSwitch = { location, uri };
@@ -422,7 +422,7 @@ export class VPNStateMachine {
     else void Promise.resolve().then(() => this._reconnect(location));
   }
 
-  /** A stop that looks like our own while we are connected again: only the tunnel knows. */
+  /** A stop reported soon after our own disconnect may be its late echo, or the end of the new tunnel: asks which. */
   private async _verifyLateOwnDisconnectEcho(details: NativeStatusDetails): Promise<void> {
     if (!isVPNModuleAvailable()) return;
     const event = this._nativeEventSeq;
@@ -443,7 +443,10 @@ export class VPNStateMachine {
     });
   }
 
-  /** A tunnel that runs is followed at once, and only then asked for its right: reading the account takes time. */
+  /**
+   * Lets the machine follow a running tunnel at once. Only then is the account asked whether an access that has run
+   * out was renewed: that takes time.
+   */
   private async _whileAllowed(superseded: () => boolean, follow: () => Promise<void>): Promise<void> {
     const access = await readVpnAccess();
     if (superseded()) return;
@@ -483,7 +486,7 @@ export class VPNStateMachine {
       const selected = location ?? (await storage.getSelectedLocation().catch(() => null));
       if (superseded() || !this._in('idle', 'error') || this._operation) return;
       this._shouldStayConnected = true;
-      // Why the connect to another server failed is still to be read.
+      // The user still has to learn why the connect to another server failed.
       const error = this._in('error') ? this._context.error : null;
       this._adoptTunnel(startedAt, { location: selected, vlessConfig: uri, stats: NO_STATS, error });
     }
@@ -499,16 +502,16 @@ export class VPNStateMachine {
 
     const startedAt = dateFromSeconds(details.sessionStartedAt);
     if (this._in('idle', 'error')) {
-      // A running flow decides by itself what becomes of the tunnel.
+      // The connect or disconnect under way decides what becomes of the tunnel.
       if (this._operation) return;
       this._adoptTunnel(startedAt);
-      // It needn't run over the server that was used last.
+      // The tunnel needn't run over the server that was used last.
       const status = await readTunnelStatus();
       if (status?.isConnected && !superseded()) await this._followTunnel(status, superseded);
       return;
     }
     if (this._in('disconnecting') && this._operation) {
-      // It needn't be the tunnel that is being stopped.
+      // What came up may be another tunnel than the one that is being stopped.
       await settled(this._operation);
       if (!superseded()) this._lookAgain();
       return;
@@ -609,7 +612,7 @@ export class VPNStateMachine {
     });
     this._startStatsTimer();
     if (status?.isConnected === false) this._readingsWithoutTunnel = 1;
-    // A stand-in for a cellular server leaves the user's choice alone.
+    // Where a regular server stands in for the cellular one that was asked for, the user's choice stays stored.
     const isChosen = !requested?.isLte || requested.id === location?.id;
     if (location?.id && isChosen) ignoreFailure(storage.setSelectedLocation(location));
   }
@@ -628,7 +631,7 @@ export class VPNStateMachine {
     signal: AbortSignal,
   ): Promise<boolean> {
     if (isVPNModuleAvailable()) {
-      // Only for later: the engine's own move to another server. A store that is stuck must not keep this one back.
+      // The engine needs these servers only for a later move of its own. A stuck store must not hold up this connect.
       const isHandedOver = settled(subscriptionCache.syncNativeFailoverPool(location));
       await Promise.race([isHandedOver, pause(FAILOVER_POOL_LIMIT_MS)]);
     }
@@ -710,7 +713,7 @@ export class VPNStateMachine {
     if (!this._connectCall) this._scheduleAutoReconnect(this._context.location);
   }
 
-  /** What couldn't be stopped still protects; the next press stops it. */
+  /** A tunnel that couldn't be stopped still protects, so it is shown as connected; the next press tries again. */
   private _showTunnelLeftUp(error: VPNError | null): void {
     const connectedAt = this._context.connectedAt ?? new Date();
     if (this._in('connected')) this._tellError(error);
@@ -733,7 +736,7 @@ export class VPNStateMachine {
       return { error: isUp ? failure() : null, isUp };
     } catch (raised) {
       const status = await readTunnelStatus();
-      // Without an answer to either question, it is as it was.
+      // When the status can't be read either, the tunnel counts as up if it was up before.
       const isUp = status ? status.isConnected : this._context.connectedAt !== null;
       return { error: normalizeVpnError(raised, 'DISCONNECTION_FAILED'), isUp };
     } finally {
@@ -786,7 +789,7 @@ export class VPNStateMachine {
       });
     } else {
       appLog.info('vpn', `reconnect out of sight target=${target?.id ?? 'auto'}`);
-      // Who comes back sees the usual tries.
+      // Whoever comes back to the application gets all of the usual tries.
       this._autoReconnectAttempts = 0;
       this._autoReconnectAt = Date.now();
       this._callOffReconnect = this._hiddenTries.next(reconnect);
@@ -804,7 +807,7 @@ export class VPNStateMachine {
       await untilInFront();
       if (!isOvertaken() && (await isVpnPermissionMissing())) this._endIntent();
     }
-    // Refused for a store that is only busy, the tunnel would stay down.
+    // A connect refuses while the store can't be read, and the tunnel would then stay down.
     const isUnreadable = (await readVpnAccess()) === 'unreadable';
     if (!this._shouldStayConnected || isOvertaken()) return;
     if (isUnreadable) return this._scheduleAutoReconnect(location);
@@ -982,7 +985,7 @@ export class VPNStateMachine {
   private _emit(): void {
     for (const listener of this._listeners) {
       try {
-        // Read for each: when one of them asks for the next move at once, the others must end on that too.
+        // A fresh snapshot for each: one may ask for the next move at once, and the others must not miss it.
         listener(this.getSnapshot());
       } catch {
         // A subscriber's fault is none of the connection's.

@@ -12,7 +12,7 @@ import { vpnMachine } from './vpnMachine';
 const LOOK_EVERY_MS = 500;
 const MAX_LOOKS = 60;
 
-/** What is known of the tunnel. Right after a start only the native side can tell, which it may not be able to. */
+/** The connection's snapshot. Right after a start the native side is asked first: only it knows of a tunnel then. */
 export async function lookAtTunnel(): Promise<VPNSnapshot> {
   if (!vpnMachine.getSnapshot().isTunnelKnown) await settled(vpnMachine.syncWithNativeTunnelState());
   return vpnMachine.getSnapshot();
@@ -27,7 +27,7 @@ export async function comeBackTo(place: Location | null): Promise<void> {
   const intent = vpnMachine.getConnectionIntentVersion();
   const isOvertaken = () => !isSameSession() || vpnMachine.getConnectionIntentVersion() !== intent;
   try {
-    // The new account's device slot is still being looked at.
+    // The session still checks the new account's access and its device slot.
     for (let looks = 0; isDeviceSlotBlocked() || !(await isVpnSessionAllowed()); looks++) {
       if (looks === MAX_LOOKS || isOvertaken()) return;
       await delay(LOOK_EVERY_MS);

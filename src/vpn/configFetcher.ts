@@ -30,7 +30,7 @@ export class DefaultConfigFetcher implements ConfigFetcher {
     const uri = known?.uri ?? (await uriFromBackend(location, signal));
     if (!uri || signal.aborted) return null;
     check(uri, location);
-    // For the next 24 hours. The connect doesn't wait for that.
+    // Stored for the next 24 hours; the connect doesn't wait for that.
     const isKept = !location?.id || known?.isKept;
     if (!isKept) storage.setVlessConfigForLocation(location.id, uri).catch(() => undefined);
     return uri;
@@ -56,7 +56,7 @@ function check(uri: string, location: Location | null): void {
   const fault = validateVlessUriShape(uri);
   if (fault) {
     appLog.warn('vpn', `malformed config: ${fault}`);
-    // The fault is told in technical English; where it lies is clear in every language.
+    // The fault's own text is technical English, so the user is told which location it concerns.
     const reason = location?.name || i18n.t('vpnErrors.thisLocation');
     throw vpnError('UNSUPPORTED_PROTOCOL', 'malformedConfig', { retryable: false, reason });
   }
@@ -80,7 +80,7 @@ async function registerWithin(limitMs: number, signal: AbortSignal): Promise<voi
   isRegistrationDue = (await Promise.race([registration, pause(limitMs)])) !== 'done';
 }
 
-/** To be called while a tunnel is up, as often as one likes. */
+/** Makes up for a registration that got no answer before the tunnel was up. May be called as often as one likes. */
 export async function registerThroughTunnel(): Promise<void> {
   if (!isRegistrationDue || isWithinLast(REGISTRATION_PERIOD_MS, lastRegistrationAt)) return;
   isRegistrationDue = false;
@@ -106,7 +106,7 @@ async function registerDevice(signal: AbortSignal): Promise<void> {
     devices.data?.find((device) => device.isCurrent);
   const id = own?.id ?? (await registeredId(signal));
   if (signal.aborted || id === null) return;
-  // Unkept, it is looked up again by the next connect.
+  // If the id can't be stored, the next connect looks it up again.
   await storage.setCurrentDeviceId(id).catch(() => undefined);
 }
 
@@ -141,7 +141,7 @@ function registrationError(
 
 class Unanswered extends VPNError {}
 
-/** From the subscription's text, whose servers then all become known. */
+/** Looks in the stored subscription text, and adds all of its servers to the known ones. */
 async function uriFromSubscription(locationId: string, signal: AbortSignal): Promise<string | null> {
   const text = await storage.getVlessSubscriptionDecoded().catch(() => null);
   if (signal.aborted || !text?.includes('vless://')) return null;

@@ -94,7 +94,7 @@ async function quietly(step: () => unknown): Promise<void> {
   try {
     await step();
   } catch {
-    // The native connect alone decides.
+    // Whether the tunnel starts is decided by the native connect alone.
   }
 }
 

@@ -95,7 +95,7 @@ export function setDeviceSlotBlocked(blocked: boolean): void {
 
 let checkSlot: (() => Promise<unknown>) | null = null;
 
-/** While the session runs, it gives its way to look for a slot anew. */
+/** The session hands in how to look for a slot anew, and null when it ends. */
 export function setSlotChecker(check: (() => Promise<unknown>) | null): void {
   checkSlot = check;
 }

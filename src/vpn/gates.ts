@@ -7,10 +7,10 @@ import { VPNNativeModule } from './nativeBridge';
 
 type VpnAccess =
   | 'allowed'
-  /** Its time has run out on this device; the plan may have renewed since. */
+  /** By what the device knows, the access has run out; the plan may have renewed since. */
   | 'ended'
   | 'refused'
-  /** Nothing new may start, and what runs already goes on. */
+  /** The store didn't answer: no tunnel may start, and one that runs goes on. */
   | 'unreadable';
 
 /** What is stored about the access of whoever is signed in here. */
@@ -39,12 +39,12 @@ const ACCOUNT_LIMIT_MS = 12_000;
 
 let readAccount: (() => Promise<unknown>) | null = null;
 
-/** While the session runs, it gives its way to read the account anew. */
+/** The session hands in how to read the account anew, and null when it ends. */
 export function setAccountReader(read: (() => Promise<unknown>) | null): void {
   readAccount = read;
 }
 
-/** Where only the time has run out, the account is read first: it may have renewed. */
+/** Where only the time has run out, the account is read first: its plan may have renewed. */
 export async function confirmVpnAccess(): Promise<VpnAccess> {
   const access = await readVpnAccess();
   if (access !== 'ended') return access;

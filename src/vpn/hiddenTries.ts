@@ -15,7 +15,7 @@ const MAX_REST_MS = 60_000;
 export class HiddenTries {
   private count = 0;
 
-  /** The tunnel has held, or the user has a say again. */
+  /** Begins anew with the tries at once: after a tunnel that held, or when the user is back. */
   forget(): void {
     this.count = 0;
   }

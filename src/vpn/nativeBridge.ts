@@ -23,7 +23,7 @@ export async function readTunnelStatus(): Promise<NativeTunnelStatus | null> {
   if (!VPNNativeModule) return null;
   try {
     const asked = VPNNativeModule.getStatus();
-    // Some never answer, and out of sight no timer would end the wait for them.
+    // Some modules never answer, and while the application isn't in front, no timer would end the wait for them.
     const status = hasAnswered
       ? await withTimeout(asked, STATUS_TIMEOUT_MS, () => null)
       : await Promise.race([asked, pause(STATUS_TIMEOUT_MS)]);
@@ -36,7 +36,7 @@ export async function readTunnelStatus(): Promise<NativeTunnelStatus | null> {
 
 const PERMISSION_LIMIT_MS = 5000;
 
-/** Whether the system is known to let the application build no VPN before the user has agreed. */
+/** True when the user still has to allow this application a VPN; false also when the system doesn't say. */
 export async function isVpnPermissionMissing(): Promise<boolean> {
   const asked = VPNNativeModule?.hasVpnPermission?.();
   if (!asked) return false;

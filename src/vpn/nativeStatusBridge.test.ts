@@ -7,7 +7,7 @@ import { vpnMachine } from './vpnMachine';
 const { vpn } = simulated;
 const state = () => vpnMachine.getSnapshot().state;
 
-// First here: later on the machine knows.
+// The first test of this file: after it, the machine knows whether a tunnel runs.
 it('asks until the native side has answered', async () => {
   jest.useFakeTimers();
   for (let times = 0; times < 3; times++) vpn.controls.failNext('getStatus');

@@ -14,7 +14,7 @@ interface Move {
 /** The network has just changed, so the first deliveries may fail. */
 const WAITS_MS = [1500, 5000, 15_000];
 
-/** Lets the backend tell the user that the tunnel has moved. Works on by itself. */
+/** Lets the backend tell the user that the tunnel has moved. Goes on in the background. */
 export function announceMove(from: Location, to: Location, { isReachable, reason, direction }: Move): void {
   void deliver({
     old_location_id: from.id,

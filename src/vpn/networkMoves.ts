@@ -30,7 +30,7 @@ type Method = 'fast' | 'reconnect';
 let running: { since: number } | null = null;
 let followedTo: string | null = null;
 
-/** To the best server of the country for a cellular network. False: to be tried again. */
+/** Moves the tunnel to the country's best server for a cellular network. False when that is to be tried again. */
 export function moveToCellular(transition: Transition): Promise<boolean> {
   return withCurrentLocation(async (current, intent) => {
     const isReachable = await probe(current).catch(() => true);
@@ -54,7 +54,7 @@ export function moveToCellular(transition: Transition): Promise<boolean> {
     recordDecision('switch', reason, isReachable);
     const target = best;
     return carryOut(target, intent, {
-      // A repeated attempt may start from a server that the failed one has led to.
+      // Only the first attempt tells the origin: a later one may start from where the failed one has led.
       before: () =>
         storage.setString(ORIGIN_KEY, (transition.originId ??= current.id)).catch(() => undefined),
       after: () => announceMove(current, target, { isReachable, reason, direction: 'to_cellular' }),
@@ -62,7 +62,7 @@ export function moveToCellular(transition: Transition): Promise<boolean> {
   });
 }
 
-/** Back to where the tunnel was before the device left Wi-Fi. False: to be tried again. */
+/** Moves the tunnel back to where it was before the device left Wi-Fi. False when that is to be tried again. */
 export function returnToWifi(): Promise<boolean> {
   return withCurrentLocation(async (current, intent) => {
     const originId = (await storage.getString(ORIGIN_KEY))?.trim();
@@ -90,7 +90,7 @@ export function returnToWifi(): Promise<boolean> {
     recordDecision('switch', reason, true);
     return carryOut(origin, intent, {
       after: async () => {
-        // Left behind, it is found to be reached at the next return.
+        // An entry that can't be removed goes at the next return, which finds the tunnel there already.
         await storage.remove(ORIGIN_KEY).catch(() => undefined);
         announceMove(current, origin, { isReachable: true, reason, direction: 'to_wifi' });
       },
@@ -140,7 +140,7 @@ async function carryOut(
   intent: number,
   { before, after }: { before?: () => Promise<void>; after: () => Promise<void> | void },
 ): Promise<boolean> {
-  // The user has chosen while the servers were measured, and the tunnel stays there on the way back too.
+  // The user has asked for something else while the servers were measured, which no change of network undoes.
   if (vpnMachine.getConnectionIntentVersion() !== intent) return true;
   const startedAt = Date.now();
   const record = (method: Method, errorCode: string | null) => {
@@ -206,7 +206,7 @@ async function bestCellularLocation(current: Location, excludedId?: string): Pro
   return lowestPing(measured.filter(({ isLte }) => isLte)) ?? lowestPing(measured);
 }
 
-/** Of those that the account may use: without one for the new network, the tunnel stays where it is. */
+/** Only those that the account may use: if none of them suits the new network, the tunnel stays where it is. */
 async function sameCountryLocations(current: Location): Promise<Location[]> {
   const locations = await subscriptionCache.getLocations(false).catch(() => []);
   return (await openToAccount(locations)).filter(

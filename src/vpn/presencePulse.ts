@@ -50,13 +50,13 @@ export async function clearPresencePulse(): Promise<void> {
   lastSuccessAt = 0;
   running = null;
   try {
-    // A change of account waits for this.
+    // A change of account waits for this call, which therefore has to end.
     await withTimeout(
       (async () => VPNNativeModule?.setPresencePulse?.(null))(),
       STOP_LIMIT_MS,
       () => undefined,
     );
   } catch {
-    // The token ends by itself.
+    // The token expires by itself.
   }
 }

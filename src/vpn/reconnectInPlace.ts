@@ -1,14 +1,14 @@
 import type { VPNStateMachine } from './VPNStateMachine';
 
 /**
- * Starts the tunnel anew where it was, for what it takes up only at its start. False when it failed; of another
- * request that came in between its own screen tells how it went.
+ * Restarts the tunnel at the same place, for settings that it reads only at its start. False when that failed. Where
+ * another request came in between, the screen that made it tells how it went.
  */
 export async function reconnectInPlace(
   vpn: Pick<VPNStateMachine, 'getSnapshot' | 'switchLocation'>,
 ): Promise<boolean> {
   const { location } = vpn.getSnapshot().context;
   const outcome = await vpn.switchLocation(location).catch(() => false);
-  // An attempt that was made counts as done for the machine, whatever came of it.
+  // The machine's true only says that the attempt was made.
   return outcome !== false && vpn.getSnapshot().state !== 'error';
 }

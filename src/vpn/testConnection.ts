@@ -23,7 +23,7 @@ export async function prepareConnection(locations: Location[]): Promise<void> {
   installPhoneTimers(NOW);
   simulated.vpn.grant({ permission: true, dataConsent: true });
   await allowVpn();
-  // Before the backend's id, which otherwise passes for it.
+  // The installation's id is made before the backend's is stored, which would otherwise pass for it.
   await getDeviceId();
   await storage.setCurrentDeviceId('7');
   await storage.setString(APP_STORAGE_KEYS.locationsCache, JSON.stringify(locations));

@@ -26,7 +26,7 @@ export function isVpnBusy(): boolean {
 
 const TRIES_LIMIT_S = 30;
 
-/** The connection itself repeats an attempt that failed, and may come about after all; without a network it only waits. */
+/** Waits while the connection repeats a failed attempt by itself, but not for a network that is missing. */
 export async function ownTriesOver(): Promise<void> {
   for (let waited = 0; waited < TRIES_LIMIT_S && isVpnBusy(); waited += 1) {
     await delay(1000);

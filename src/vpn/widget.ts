@@ -64,7 +64,7 @@ export function buildWidgetLocations(
   }));
 }
 
-/** What the account may use; waits for the network only where there is nothing else. */
+/** The locations that the account may use; waits for the network only where none are stored. */
 export async function offeredLocations(): Promise<Location[]> {
   try {
     const stored = await storedLocations();
@@ -83,11 +83,11 @@ export function installWidgetSnapshotSync(): () => void {
 
   async function push(): Promise<void> {
     const snapshot = vpnMachine.getSnapshot();
-    // On the way from one to the other, the widget keeps its last picture.
+    // While a tunnel comes up or goes down, the widget keeps its last picture.
     if (!snapshot.isTunnelKnown || !['connected', 'idle', 'error'].includes(snapshot.state)) return;
     newest += 1;
     const mine = newest;
-    // Unreadable isn't signed out.
+    // A keychain that can't be read doesn't mean that nobody is signed in.
     const isSignedIn = (await storage.getAuthToken().catch(() => 'unreadable')) !== null;
     const shown = await readShown(snapshot, isSignedIn);
     const language = resolveWidgetLanguage();
@@ -140,7 +140,7 @@ async function readShown({ state, context }: VPNSnapshot, isSignedIn: boolean) {
   if (isAutomatic) {
     return { isConnected, sessionStartedAt, locationId: 'auto', locationLabel: i18n.t('common.auto') };
   }
-  // Without a tunnel, the place that the next one goes to. Who has signed out leaves none.
+  // Without a tunnel, the place where the next one will lead. The last one's place doesn't outlive a sign-out.
   const lastUsed = isSignedIn ? context.location : null;
   const location = isConnected ? (context.location ?? selected) : (selected ?? lastUsed);
   return {

@@ -29,7 +29,7 @@ afterEach(async () => {
 });
 
 describe('a press on the widget', () => {
-  // First here: later on the machine has heard of the tunnel.
+  // The first test of this file: after it, the machine knows whether a tunnel runs.
   it('leaves a tunnel as it is that has run since before the start', async () => {
     const kept = { uri: uriOf(berlin), startedAt: 1, permission: true, dataConsent: true };
     vpn.configure({ load: () => JSON.stringify(kept) });

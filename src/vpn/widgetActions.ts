@@ -98,7 +98,7 @@ export async function executeWidgetVpnAction(
   }
 }
 
-/** Out of sight only the machine's own moves end the wait, for want of timers. */
+/** While the application isn't in front no timer runs: then only a change of the connection ends the wait. */
 async function nextMove(from: VPNState): Promise<void> {
   let stop = () => {};
   await new Promise<void>((resolve) => {
@@ -134,7 +134,7 @@ async function selectedLocationId(): Promise<string | null> {
   return (await storage.getSelectedLocation().catch(() => null))?.id ?? null;
 }
 
-/** As the newest request; the result tells whether there is a newer one. */
+/** Makes the caller the newest request; the result tells whether a newer one has come. */
 function becomeNewest(): () => boolean {
   newestRequest += 1;
   return watchForRequests();
