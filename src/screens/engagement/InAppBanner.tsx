@@ -46,7 +46,7 @@ export function InAppBanner({ message, onFinished, style }: InAppBannerProps) {
 const styles = StyleSheet.create({
   banner: { flexDirection: 'row', alignItems: 'flex-start', gap: 12 },
   texts: { flex: 1, gap: 2 },
-  close: { position: 'absolute', top: 14, end: 14 },
+  close: { position: 'absolute', top: 10, end: 10 },
   besideClose: { paddingEnd: 36 },
   detail: { fontSize: 13, lineHeight: 18 },
   links: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 16, marginBottom: -10 },

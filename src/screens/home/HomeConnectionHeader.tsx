@@ -13,9 +13,9 @@ interface HomeConnectionHeaderProps {
 export function HomeConnectionHeader({ title, isLow, children }: HomeConnectionHeaderProps) {
   return (
     <View style={isLow && styles.row}>
-      <View style={styles.texts}>
+      <View style={[styles.texts, isLow && styles.first]}>
         <CREyebrow>Corvath</CREyebrow>
-        <CRTitle>{title}</CRTitle>
+        <CRTitle numberOfLines={isLow ? 1 : undefined}>{title}</CRTitle>
       </View>
       <View style={isLow ? styles.beside : styles.below}>{children}</View>
     </View>
@@ -24,7 +24,8 @@ export function HomeConnectionHeader({ title, isLow, children }: HomeConnectionH
 
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'flex-end', gap: 12 },
-  texts: { gap: 4, flexShrink: 1 },
+  texts: { gap: 4 },
+  first: { maxWidth: '60%' },
   beside: { flexShrink: 1 },
   // Room for one row of chips, which come and go while a finger is on its way to the toggle.
   below: { minHeight: 38, paddingTop: 8 },

@@ -47,7 +47,12 @@ export function HomeHeader({ isLow, streak, inbox }: HomeHeaderProps) {
       {streak.current > 0 || ticket ? (
         <View style={styles.chips}>
           {streak.current > 0 ? (
-            <StreakChip days={streak.current} state={streak.state} onPress={() => setStreakOpen(true)} />
+            <StreakChip
+              days={streak.current}
+              state={streak.state}
+              isShort={Boolean(ticket)}
+              onPress={() => setStreakOpen(true)}
+            />
           ) : null}
           {inbox && ticket ? (
             <SupportReplyChip

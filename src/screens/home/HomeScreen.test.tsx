@@ -128,6 +128,7 @@ test('without a network the tab says so instead of promising a connection', asyn
   screen.getByText('No internet connection');
   screen.getByText('Check your connection and try again.');
   expect(screen.queryByText('Ready to connect')).toBeNull();
+  expect(simulated.world.announced).toEqual(['Not protected. No internet connection']);
   act(() => simulated.setNetwork('wifi'));
   screen.getByText('Ready to connect');
 });

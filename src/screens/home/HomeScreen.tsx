@@ -108,7 +108,7 @@ export function HomeScreen() {
     },
     t,
   );
-  useStatusAnnouncements(session, view);
+  useStatusAnnouncements(session, view, isOnline);
   useStillPage();
   useGrowthOffersRefresh(isReady, isConnected, streak.current);
   useFocusEffect(
@@ -204,7 +204,14 @@ export function HomeScreen() {
       >
         <View onLayout={onPartLayout} style={twoPanes && homePanes.row}>
           {/* Longer cards beside the toggle must not push it out of sight. */}
-          <View style={twoPanes && [homePanes.first, styles.atTop, { minHeight: freeHeight }]}>
+          <View
+            style={
+              twoPanes && [
+                homePanes.first,
+                freeHeight > 0 ? [styles.atTop, { minHeight: freeHeight }] : styles.whole,
+              ]
+            }
+          >
             <View onLayout={onTopLayout}>
               {twoPanes ? null : messages}
               <HomeHeader isLow={layout.isLow} streak={streak} inbox={inbox} />
@@ -236,7 +243,7 @@ export function HomeScreen() {
               {layout.isLow ? null : trouble}
             </HomeConnectionPanel>
           </View>
-          <View style={twoPanes && homePanes.second}>
+          <View style={twoPanes && [homePanes.second, !layout.isLow && styles.level]}>
             {layout.isLow && trouble ? <View style={styles.message}>{trouble}</View> : null}
             {twoPanes ? messages : null}
             {/* Below the toggle, which must not move under a thumb when trouble becomes known. */}
@@ -265,6 +272,9 @@ const styles = StyleSheet.create({
   column: { flexGrow: 1, width: '100%', alignSelf: 'center' },
   message: { marginBottom: 12 },
   atTop: { alignSelf: 'flex-start' },
+  whole: { alignSelf: 'stretch' },
+  // Leaves out the height of the greeting, so that the cards stand level with the toggle.
+  level: { paddingTop: 87 },
   clock: {
     fontSize: 13,
     lineHeight: 18,

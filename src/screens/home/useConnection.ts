@@ -39,8 +39,12 @@ export function useUnderlyingNetwork(isConnected: boolean): boolean {
   return hasNetwork;
 }
 
-/** Tells users of a screen reader when the protection goes on or off or fails. */
-export function useStatusAnnouncements({ error, hasError }: VpnViewState, view: ConnectionView): void {
+/** Tells users of a screen reader when the protection goes on or off or fails, and when it has no network. */
+export function useStatusAnnouncements(
+  { error, hasError }: VpnViewState,
+  view: ConnectionView,
+  isOnline: boolean,
+): void {
   const { t } = useTranslation();
   const lastState = useRef<string | null>(null);
   const { state, text } = announcement();
@@ -57,6 +61,7 @@ export function useStatusAnnouncements({ error, hasError }: VpnViewState, view: 
     }
     // On the way down there is nothing to say yet.
     if (view.display === 'connecting') return { state: null, text: '' };
+    if (!isOnline) return { state: 'offline', text: `${t('home.unprotected')}. ${t('home.offlineSub')}` };
     return { state: 'off', text: t('home.unprotected') };
   }
 

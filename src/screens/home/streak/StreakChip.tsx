@@ -10,19 +10,27 @@ import { streakTone } from './tone';
 interface StreakChipProps {
   days: number;
   state: string;
+  /** Only the number, where another chip needs the room. */
+  isShort?: boolean;
   onPress: () => void;
 }
 
-export function StreakChip({ days, state, onPress }: StreakChipProps) {
+export function StreakChip({ days, state, isShort, onPress }: StreakChipProps) {
   const { t } = useTranslation();
   const tone = streakTone(state, useRedesignTokens());
   const count = Math.max(0, days);
+  const text = `${count} ${t('streak.daysInRowLabel', { count, defaultValue: t('streak.daysInRow') })}`;
   return (
     <Pressable
       role="button"
+      aria-label={text}
       onPress={onPress}
       hitSlop={{ top: 7, bottom: 7, left: 6, right: 6 }}
-      style={({ pressed }) => [styles.chip, { backgroundColor: tone.wash, opacity: pressed ? 0.75 : 1 }]}
+      style={({ pressed }) => [
+        styles.chip,
+        isShort && styles.whole,
+        { backgroundColor: tone.wash, opacity: pressed ? 0.75 : 1 },
+      ]}
     >
       <SvgIcon name="flame" size={15} color={tone.text} />
       <Text
@@ -30,7 +38,7 @@ export function StreakChip({ days, state, onPress }: StreakChipProps) {
         maxFontSizeMultiplier={FONT_SCALE.dense}
         style={[styles.text, { color: tone.text }]}
       >
-        {`${count} ${t('streak.daysInRowLabel', { count, defaultValue: t('streak.daysInRow') })}`}
+        {isShort ? count : text}
       </Text>
     </Pressable>
   );
@@ -47,6 +55,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     gap: 5,
   },
+  whole: { flexShrink: 0 },
   text: {
     flexShrink: 1,
     fontSize: 13,
