@@ -36,13 +36,13 @@ const config: ExpoConfig = {
       'RECEIVE_BOOT_COMPLETED',
       'VIBRATE',
       'REQUEST_IGNORE_BATTERY_OPTIMIZATIONS',
-      // The store refuses packages that ask for it, and keeps its own up to date.
+      // The store updates applications itself, and refuses those that ask to install packages.
       ...(process.env.PLAY_BUILD ? [] : ['REQUEST_INSTALL_PACKAGES']),
     ],
     blockedPermissions: [
-      // A library asks for it; nothing here may read the advertising id.
+      // A library's manifest asks for it; nothing here may read the advertising id.
       'com.google.android.gms.permission.AD_ID',
-      // To draw over other applications, as a developer's build does to show errors.
+      // Expo's template asks to draw over other applications, which only a developer's build does, to show errors.
       'android.permission.SYSTEM_ALERT_WINDOW',
     ],
     adaptiveIcon: { foregroundImage: './src/assets/brand/corvath-icon.png', backgroundColor: '#101418' },
@@ -50,7 +50,7 @@ const config: ExpoConfig = {
   web: { bundler: 'metro', output: 'single' },
   experiments: { reactCompiler: true },
   plugins: [
-    // Without its own part in the build, the crash service ends the application as soon as it has Google's settings.
+    // With Google's settings but without its plugin, the crash service's library ends the application at every start.
     ...(googleServicesFile ? ['@react-native-firebase/app', '@react-native-firebase/crashlytics'] : []),
     // Built in, since a face loaded at run time has one weight: bold texts would be drawn in another face.
     [
@@ -64,20 +64,20 @@ const config: ExpoConfig = {
         },
       },
     ],
-    // Without this it asks for the microphone too.
+    // Without this setting the picker's plugin adds the microphone to the permissions.
     ['expo-image-picker', { microphonePermission: false }],
     ['expo-splash-screen', { image: './src/assets/brand/corvath-icon.png', backgroundColor: '#101418' }],
   ],
 };
 
-/** Android shows the application only those others that its manifest asks for. */
+/** From Android 11 on, an application sees only those other applications that its manifest names. */
 const withQueries: ConfigPlugin = (given) =>
   withAndroidManifest(given, (change) => {
     const opening = ['mailto', ...ALLOWED_PAYMENT_APP_SCHEMES].map((scheme) => ({
       action: [{ $: { 'android:name': 'android.intent.action.VIEW' } }],
       data: [{ $: { 'android:scheme': scheme } }],
     }));
-    // All that a user can start: some of them are chosen to go without the VPN.
+    // Every application that a user can start, for the list of those that go without the VPN.
     const startable = ['LAUNCHER', 'LEANBACK_LAUNCHER'].map((kind) => ({
       action: [{ $: { 'android:name': 'android.intent.action.MAIN' } }],
       category: [{ $: { 'android:name': `android.intent.category.${kind}` } }],

@@ -14,7 +14,7 @@ export function AndroidVpnDisclosure() {
   const isRequested = useSyncExternalStore(subscribeToVpnConsent, isVpnConsentRequested);
   const [wasRequested, setWasRequested] = useState(false);
   if (isRequested && !wasRequested) setWasRequested(true);
-  // Most starts never need it.
+  // Most starts never ask for consent, and needn't draw a hidden sheet.
   return wasRequested ? <DisclosureSheet isRequested={isRequested} /> : null;
 }
 

@@ -104,7 +104,7 @@ function usePushMessages(isSignedIn: boolean): void {
   }, [isSignedIn, accountId, refreshSubscription]);
 }
 
-/** On a phone the navigation library does the same; a browser has only this. */
+/** The navigation library listens to a phone's back key itself, but not to the one that a browser plays. */
 function useBackKey(): void {
   useEffect(
     () =>

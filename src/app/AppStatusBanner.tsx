@@ -31,7 +31,7 @@ export function AppStatusBanner() {
 
   const updatesItself = apkUpdater.isSupported && config.distribution_channel !== 'store';
   const updateUrl = safeUpdateUrl(config.update_url, 'android');
-  // The home tab has a card for it.
+  // The home tab shows the incident as a card.
   const isIncidentShown = asksForIncidents && route !== undefined && route !== 'Home';
   const notes = statusNotes(
     {

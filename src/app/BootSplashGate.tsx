@@ -28,7 +28,7 @@ function hideOnce(): void {
   if (!isCovered.get()) return;
   isCovered.set(false);
   startupMark('bootsplash_hide');
-  // Without the picture there is nothing to hide.
+  // It fails only where there is no start picture.
   bootSplash.hide({ fade: true }).catch(() => undefined);
 }
 

@@ -65,7 +65,7 @@ export function MainTabs() {
   );
 }
 
-/** Shown as dots, so the text is empty. */
+/** The tabs with something new get a dot: a badge without a text. */
 function useBadges(): { [name in TabName]?: BottomTabNavigationOptions } {
   const { t } = useTranslation();
   const { showUpsellBanner } = useUpsellState();

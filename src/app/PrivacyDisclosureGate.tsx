@@ -24,7 +24,7 @@ export function PrivacyDisclosureGate({ children }: PrivacyDisclosureGateProps) 
   const [storeFailed, setStoreFailed] = useState(false);
   const { busy, run } = useOneAtATime();
 
-  // Asked before anything is painted: the whole start waits for the answer.
+  // Read as early as possible, before the first paint: the whole start waits for the answer.
   useLayoutEffect(() => {
     let mounted = true;
     hasAcceptedPrivacyDisclosure()

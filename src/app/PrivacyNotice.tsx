@@ -24,7 +24,7 @@ interface PrivacyNoticeProps {
 }
 
 const EDGE = 12;
-/** Of text and buttons alike. */
+/** Between the window's edge and what the notice holds, text and buttons alike. */
 const MARGIN = 22;
 
 /** It leaves only by one of its two answers: the back key does nothing. */

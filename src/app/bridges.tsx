@@ -41,7 +41,7 @@ export function VpnNativeBridge() {
   return null;
 }
 
-/** Across changes of the signed-in state, which start the following anew. */
+/** Kept outside of the component: a sign-in starts its effect anew, which mustn't count as a return. */
 let lastReturnAt = 0;
 
 function refreshOnReturn(isSignedIn: boolean, refreshSubscription: () => Promise<void>): () => void {
@@ -57,7 +57,7 @@ function refreshOnReturn(isSignedIn: boolean, refreshSubscription: () => Promise
 export function WidgetVpnBridge() {
   const { isAuthenticated } = useAuth();
   useEffect(() => installWidgetVpnBridge(), []);
-  // Anew, so that the widget shows nothing more of an account that was signed out.
+  // Starts anew with each sign-in and sign-out: the widget must show nothing of the previous account.
   useEffect(() => installWidgetSnapshotSync(), [isAuthenticated]);
   return null;
 }

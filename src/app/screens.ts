@@ -71,7 +71,7 @@ export const SCREENS: { readonly [name in RouteName]: name extends Stacked ? () 
     DeviceLimit: () => DeviceLimitScreen,
   };
 
-/** In the main stack of a phone they rise from the bottom edge. */
+/** Screens that rise from the bottom edge when they open in a phone's main stack. */
 const RISING = [
   'Locations',
   'Register',
@@ -88,7 +88,7 @@ const RISING = [
   'PayHistory',
 ] as const satisfies readonly RouteName[];
 
-/** The first of each is where it starts. */
+/** The first screen of each stack is the one that it starts with. */
 export const MAIN_STACK = [
   'Main',
   ...RISING,
@@ -132,7 +132,7 @@ const WITHOUT_SWIPE: ReadonlySet<RouteName> = new Set(['DeviceLimit', 'PaymentWe
  */
 const OPEN_ONCE: ReadonlySet<RouteName> = new Set(['Routing', 'Plans', 'Checkout']);
 
-/** A gift link has a screen of its own: a second one must not disappear behind what became of the first. */
+/** Each gift link opens its own screen: the second gift must not bring back the result of the first. */
 export function idGetterOf(name: RouteName) {
   if (OPEN_ONCE.has(name)) return () => name;
   return name === 'GiftRedeem' ? giftLinkId : undefined;

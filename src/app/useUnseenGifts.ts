@@ -9,7 +9,7 @@ import { delay } from '@/tools/withTimeout';
 /** The service may learn only a moment after the user that a bank has paid. */
 const AGAIN_MS = 15_000;
 
-/** They tell by themselves how a payment goes. */
+/** Screens that tell by themselves how a payment goes. */
 const TELLING = ['PaymentWebView', 'GiftSuccess'];
 
 /** Tells at the start, and on the way back from a bank, of a gift that was paid for without its page. */

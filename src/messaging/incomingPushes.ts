@@ -13,7 +13,7 @@ type RefreshSubscription = (options: { force: boolean }) => Promise<unknown>;
 
 /** The service may hand over one opened notification twice. */
 const followed = new Set<string>();
-/** Asked for once: later the service answers with whatever was opened last. */
+/** Asked for once in a process: later the push service answers with whichever notification was opened last. */
 let launchMessage: Promise<PushData | null> | null = null;
 let openedSignedOut: PushData | null = null;
 
@@ -64,7 +64,7 @@ export function followPushMessages(accountId: string, refreshSubscription: Refre
     }
     if (tapped) open(tapped);
     if (!waiting || isSamePush(waiting, tapped)) return;
-    // What the user chose leads: another message, the widget, or the way back from a payment.
+    // The start already leads somewhere: to another message, or where the widget or a payment's way back points.
     if (tapped || link) refresh(waiting);
     else open(withoutActions(waiting));
   };

@@ -11,7 +11,7 @@ import { syncPushPreferenceFromBackend } from './pushPreference';
  * whatever is on its way when somebody signs in or out goes no further.
  */
 
-/** A new token never comes out of a deletion that is still running. */
+/** Requests and deletions of the token run one after another: a new one must not fall to a deletion under way. */
 const inOrder = createSerialChain();
 
 const REMOVAL_LIMIT_MS = 2500;
@@ -43,7 +43,7 @@ export async function unregisterFcmTokenWithBackend(): Promise<void> {
     const token = await getToken(isSameSession).catch(() => '');
     if (isSameSession()) await apiService.removeFCMToken({ deviceId, token });
   } catch {
-    // The messages of a token that is deleted don't arrive anyway.
+    // The token is deleted next, and messages sent to it no longer arrive.
   }
 }
 
@@ -52,7 +52,7 @@ export async function deleteLocalFcmToken(): Promise<void> {
   await inOrder(() => (isSameSession() ? pushMessaging.deleteToken() : undefined)).catch(() => undefined);
 }
 
-/** The account leaves whether or not anybody answers, and soon. */
+/** A logout doesn't wait long for this, and goes on whether or not it succeeds. */
 export async function unregisterPushOnLogout(): Promise<void> {
   const isSameSession = storage.sameSession();
   const nothing = () => undefined;

@@ -25,7 +25,7 @@ export function useInAppActions(message: InAppMessage, onFinished: () => void) {
   };
 
   const leaveFor = async (url: string) => {
-    // A second tap while the store is asked would close the message after this one.
+    // A second tap during the check below would close the next message too.
     if (isLeaving.current) return;
     isLeaving.current = true;
     const isSameSession = storage.sameSession();

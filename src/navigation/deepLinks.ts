@@ -97,7 +97,7 @@ function hostIn<T>(hosts: Readonly<Record<string, T>>, link: string): T | undefi
   return host === undefined ? undefined : hosts[host];
 }
 
-/** The standard knows how to read the addresses of the web, not those of applications. */
+/** Read as a web address, which `URL` understands on every engine. */
 function queryOf(link: string): Query {
   try {
     return new URL(link.replace(`${URL_SCHEME}:`, 'https:')).searchParams;
@@ -123,7 +123,7 @@ type LinkSession = Pick<SessionActions, 'linkTelegramAccount' | 'signInWithBacke
 
 const REPEAT_MS = 2500;
 
-/** They outlive the interface: a sign-in must not happen twice because the interface was drawn anew. */
+/** Kept outside of the interface: drawn anew, it gets the same link again, and must not sign in twice. */
 let last = { link: '', at: 0 };
 const tokensInFlight = new Set<string>();
 const tokensConsumed = new Set<string>();
@@ -138,7 +138,7 @@ export function handleDeepLink(link: string, session: LinkSession): void {
   const signIn = hostIn(SIGN_IN_HOSTS, link);
   if (signIn) {
     const token = queryOf(link)?.get('token');
-    // Of a link that has done its work nobody needs to be asked anything.
+    // A link that has signed in already does nothing, so there is nothing to ask the user either.
     if (!token || isSpent(token)) return;
     void askBeforeReplacing(() => void signInOnce(token, () => signIn(token, session)));
     return;
@@ -163,7 +163,7 @@ async function askBeforeReplacing(enter: () => void): Promise<void> {
   ]);
 }
 
-/** What was typed to the support desk comes along with a guest only. */
+/** An unsent text to support outlives the change of account for a guest only. */
 async function hasTextToLose(): Promise<boolean> {
   const read = (key: string) => storage.getString(key).catch(() => null);
   const [draft, isGuest] = await Promise.all([
@@ -173,7 +173,7 @@ async function hasTextToLose(): Promise<boolean> {
   return Boolean(draft) && isGuest !== 'true';
 }
 
-/** The home tab takes the location up when it is shown. */
+/** The home tab reads the stored location when it comes to the front. */
 function rememberLocation(locationId: string | null | undefined): void {
   if (!locationId || locationId === 'auto') return;
   storage.setString(APP_STORAGE_KEYS.deepLinkConnectLocationId, locationId).catch(() => undefined);

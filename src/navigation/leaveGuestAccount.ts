@@ -24,7 +24,7 @@ async function whatStaysBehind(): Promise<string | null> {
   const [role, account, openPayment] = await Promise.all([
     storage.getUserRole().catch(() => 'unknown'),
     loadOfflineSession(),
-    // It may have been paid a moment ago.
+    // The pending purchase may have been paid a moment ago.
     getPendingPurchase().catch(() => 'unreadable'),
   ]);
   // Who joined somebody's subscription has paid for nothing.

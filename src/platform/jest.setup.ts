@@ -48,7 +48,7 @@ jest.mock('@testing-library/react-native', () => {
   return library;
 });
 
-/** As in a build without the service's settings. */
+/** Fails as it does in a build without Google's settings. */
 jest.mock('@react-native-firebase/crashlytics', () => ({
   getCrashlytics() {
     throw new Error('No Firebase App has been created');

@@ -51,7 +51,7 @@ export function AdaptiveModal(props: AdaptiveModalProps) {
   const isInFront = useInFront(() => {
     if (props.visible) requestClose();
   });
-  // One that can't be closed just now waits for its screen to come back.
+  // A window that can't be closed just now is hidden until its screen is in front again.
   const visible = props.visible && isInFront;
   // A sheet is pulled down or closed by a touch, and a TV has none.
   const isSheet = variant === 'sheet' && !deviceInfo.isTV;
@@ -243,7 +243,7 @@ function useEntrance(visible: boolean, reduced: boolean, progress: Animated.Valu
   }, [visible, progress]);
 }
 
-/** The report outlives the component: an owner may drop the modal together with what it showed. */
+/** Reports even after the component is gone: an owner may drop the modal together with what it showed. */
 function useClosedReport(visible: boolean, onClosed: (() => void) | undefined) {
   const latest = useRef(onClosed);
   const wasOpen = useRef(visible);
@@ -291,7 +291,7 @@ const styles = StyleSheet.create({
   // Reaches beyond its content, or it would cut off the ring around the control that has the focus.
   scroll: { flexGrow: 0, flexShrink: 1, marginHorizontal: -8, marginBottom: -8 },
   scrolled: { paddingHorizontal: 8, paddingBottom: 8 },
-  // Its line tells that there is more to read above.
+  // The line above the footer tells that there is more to read.
   footer: { marginHorizontal: -20, paddingHorizontal: 20, borderTopWidth: StyleSheet.hairlineWidth },
   header: { height: 42, alignItems: 'center' },
   grabber: { width: 36, height: 4, borderRadius: 2, marginTop: 2 },

@@ -110,7 +110,7 @@ function useKindColors() {
   };
 }
 
-/** Beside a title of several lines the icon would stand far away from the words: they take its room then. */
+/** Hides the icon beside a title of several lines: it would stand far away from the words. */
 function useIconPlace(title: string) {
   const { width, fontScale } = useWindowMetrics();
   const place = `${title} ${width} ${fontScale}`;

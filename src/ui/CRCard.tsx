@@ -32,7 +32,7 @@ export const CRCard = memo(function CRCard(props: CRCardProps) {
       style={[
         styles.card,
         {
-          // By direction: a browser would put "padding" above what a style says of one side.
+          // Not as `padding`: in a browser that would count more than what a style says of one side.
           paddingHorizontal: padding,
           paddingVertical: padding,
           borderRadius: radius,

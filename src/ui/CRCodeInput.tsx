@@ -59,7 +59,7 @@ export function CRCodeInput(props: CRCodeInputProps) {
         importantForAutofill="yes"
         autoCorrect={false}
         spellCheck={false}
-        // Typing into a whole code, a wrong one that is, begins it anew.
+        // A whole code that still stands here was refused: typing replaces it.
         selectTextOnFocus={isWhole}
         {...sentByEnter(isWhole, onSubmit)}
         caretHidden

@@ -16,7 +16,7 @@ interface CRPageHeaderProps {
 }
 
 const TITLE_SCALE = 1.7;
-/** What stands at the right goes below the title rather than break a word of this width. */
+/** The title keeps room for a word of this width; what stands beside it moves below instead. */
 const LONG_WORD = 160;
 
 export function CRPageHeader({ eyebrow, title, subtitle, right, style }: CRPageHeaderProps) {

@@ -39,7 +39,7 @@ export function CRTabScreen(props: CRTabScreenProps) {
         <ScrollView
           showsVerticalScrollIndicator={false}
           keyboardShouldPersistTaps="handled"
-          // The page begins behind the status bar, its wheel below.
+          // The page begins behind the status bar, which would hide the refresh wheel.
           refreshControl={refreshControl && cloneElement(refreshControl, { progressViewOffset: top })}
           contentContainerStyle={[
             styles.column,
@@ -66,6 +66,6 @@ const styles = StyleSheet.create({
   fill: { flex: 1 },
   column: { paddingHorizontal: layout.screenPaddingH, gap: 12 },
   header: { marginBottom: 0 },
-  // As low as the title of a tab that has an eyebrow above it.
+  // Puts a title without an eyebrow as low as the titles of tabs that have one.
   alone: { marginTop: 18 },
 });

@@ -3,7 +3,7 @@ import { LinearGradient } from '@/platform/linearGradient';
 import { useSweep } from './animation';
 
 export interface GleamProps {
-  /** Of the surface, which the light leaves and returns to. */
+  /** The colour of the surface, in which the light begins and ends. */
   edge: string;
   middle: string;
 }

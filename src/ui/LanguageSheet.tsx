@@ -43,14 +43,14 @@ export function LanguageSheet({ visible, onClose }: LanguageSheetProps) {
       if (choice === choices.current) setFailed(true);
       return;
     }
-    // The sheet waits for the latest choice.
+    // A later choice is still loading, and closes the sheet.
     if (choice !== choices.current) return;
     close();
     // Looked up only now, so that the alert speaks the new language.
     if (restartNeeded) {
       showAlert(
         i18n.t('settings.restartForDirectionTitle'),
-        // It tells of a language that is written from right to left.
+        // The body speaks of a language that is written from right to left.
         isRTL(code) ? i18n.t('settings.restartForDirectionBody') : undefined,
       );
     }

@@ -71,7 +71,7 @@ export const OtpDigitRowInner = memo(function OtpDigitRowInner(props: OtpDigitRo
         textContentType="oneTimeCode"
         autoComplete="one-time-code"
         importantForAutofill="yes"
-        // Typing into a whole code, a wrong one that is, begins it anew.
+        // A whole code that still stands here was refused: typing replaces it.
         selectTextOnFocus={digits.length === length}
         {...sentByEnter(digits.length === length, onSubmit)}
         caretHidden

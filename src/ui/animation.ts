@@ -8,7 +8,7 @@ export function useAnimatedValue(initial: number): Animated.Value {
   return useState(() => new Animated.Value(initial))[0];
 }
 
-/** Never waited for by work that runs after interactions; see `createInteractionHandle` for those that are. */
+/** Work that runs after interactions doesn't wait for it, unless `start` gets a `createInteractionHandle()`. */
 export function fade(
   value: Animated.Value,
   toValue: number,

@@ -3,7 +3,7 @@ export function normalizeCodeInput(text: string, length: number): string {
   return text.replace(/[^0-9]/g, '').slice(0, Math.max(0, length));
 }
 
-/** What stands in the boxes after a change. Typing into a whole code, a wrong one that is, begins it anew. */
+/** What stands in the boxes after a change. A whole code was refused: the next digit begins a new one. */
 export function editedCode(before: string, text: string, length: number): string {
   const after = text.replace(/[^0-9]/g, '');
   if (before.length === length && after.length > length) {

@@ -45,7 +45,7 @@ export function useTheme(): ThemeContextValue {
 export function ThemeProvider({ children }: { children: ReactNode }) {
   const [themePreference, setPreference] = useState<ThemePreference>('system');
   const [themeType, setType] = useState<ThemeType>(() => resolve('system'));
-  // What holds now, for whoever can't wait for a render; null until something was read or chosen.
+  // The preference in force, before the next render too; null until one was read or chosen.
   const current = useRef<ThemePreference | null>(null);
 
   const apply = useCallback((preference: ThemePreference) => {
@@ -103,7 +103,7 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
 }
 
 function resolve(preference: ThemePreference): ThemeType {
-  // A bright picture of that size dazzles in a living room.
+  // A bright picture as large as a TV's dazzles in a living room.
   if (deviceInfo.isTV) return 'dark';
   if (preference !== 'system') return preference;
   return appearance.colorScheme() === 'light' ? 'light' : 'dark';

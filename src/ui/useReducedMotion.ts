@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { appearance } from '@/platform/appearance';
 
-/** The system's last answer, with which everything that is opened later begins. */
+/** The system's last answer. Components that are opened later begin with it. */
 let lastAnswer = true;
 
 /** Whether the user asked for less motion; true until the system has answered for the first time. */

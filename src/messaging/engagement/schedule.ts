@@ -64,11 +64,11 @@ export function createEngagementSchedule(
   const timers = createTimers(clock);
   /** What was closed in this session. */
   const dismissed = new Set<string>();
-  // Each has an identity of its own: what comes late for an ended one is dropped.
+  // A new object for each session, run and request: an answer for an ended one is recognised and dropped.
   let session: object | null = null;
   let currentRun: object | null = null;
   let latestRequest: object | null = null;
-  /** Had to give way to a request. The user may have begun to type in it. */
+  /** The survey that had to give way to a request. It comes back, since the user may have begun to type in it. */
   let interrupted: Survey | null = null;
   /** The survey that a push message asked for, until its turn has come. */
   let awaitedKey: string | null = null;
@@ -96,7 +96,7 @@ export function createEngagementSchedule(
   const check = async (event: CheckEvent, deferralsLeft: number) => {
     const run = currentRun;
     const finishedMeanwhile = watchFinishedInAppKeys();
-    // An answer that comes late must not take anything from the user's hands.
+    // A late answer must not replace what the user is reading or filling in.
     const isOver = () => currentRun !== run || onShow.get() !== null;
     if (!run || isOver()) return;
 
@@ -175,7 +175,7 @@ export function createEngagementSchedule(
     async request({ kind, key, canWait }) {
       if (session && canWait && kind === 'survey') {
         awaitedKey = key;
-        // Whoever closed it before has opened a message about it since.
+        // The user may have closed this survey before, but has opened a message about it since.
         dismissed.delete(dismissalKey(kind, key));
         return scheduleCheck('app_opened');
       }

@@ -31,7 +31,7 @@ export function setInAppMessages(messages: readonly InAppMessage[]): void {
   offered.set(next);
 }
 
-/** The surface's message is done with. */
+/** Takes away the surface's message for good: the user has closed or followed it. */
 export function clearInAppSurface(surface: SlotSurface): void {
   const message = getInAppSurface(surface);
   if (!message) return;
@@ -40,14 +40,14 @@ export function clearInAppSurface(surface: SlotSurface): void {
 }
 
 function takeOff(store: Store<Surfaces>, { surface, key }: InAppMessage): void {
-  // The next one may wait in its place.
+  // The surface may hold the next message already.
   if (store.get().get(surface)?.key !== key) return;
   const rest = new Map(store.get());
   rest.delete(surface);
   store.set(rest);
 }
 
-/** Nothing of it is meant for whoever signs in next. */
+/** For a sign-out: the messages were chosen for that account. */
 export function clearAllInAppMessages(): void {
   for (const store of [offered, standing]) {
     if (store.get().size > 0) store.set(new Map());

@@ -81,7 +81,7 @@ export function createSurveyRun(survey: Survey): SurveyRun {
     },
     answer(step, answer, option) {
       const { answers, chosen, isSending } = progress.get();
-      // What is on its way would no longer be what the user sees.
+      // The answer being sent must stay the one that the user sees.
       if (isSending) return;
       change({
         answers: new Map(answers).set(step.id, answer),
@@ -96,7 +96,7 @@ export function createSurveyRun(survey: Survey): SurveyRun {
       if (isAnswered(answer)) {
         change({ isSending: true });
         const arrived = await submitSurveyStep(survey.key, submissionId, step.id, answer).catch(() => false);
-        // A lost choice doesn't hold up the user, and a typed text only once: then they know.
+        // A choice that didn't arrive is let go. A typed text stops the user once, to try it again.
         if (!arrived && step.type === 'free_text' && !hasFailed) {
           return change({ isSending: false, hasFailed: true });
         }

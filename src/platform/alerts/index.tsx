@@ -5,7 +5,7 @@ import type { ShowAlert } from './types';
 
 export type { AlertButton, ShowAlert } from './types';
 
-/** The first one is open. The system would put a new alert in its place, read or not, so the others wait. */
+/** The first alert is open and the others wait: the system would put a new one in its place, read or not. */
 const queue: Parameters<ShowAlert>[] = [];
 
 export const showAlert: ShowAlert = (...alert) => {
@@ -20,7 +20,7 @@ function openFirst(): void {
   const answering = buttons.map((button) => ({
     ...button,
     onPress: () => {
-      // It may have been opened twice, and answered in the moment between.
+      // The alert may have been opened twice, and answered before the second one came.
       if (queue[0] !== first) return;
       queue.shift();
       openFirst();

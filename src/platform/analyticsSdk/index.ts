@@ -12,7 +12,7 @@ export const analyticsSdk: AnalyticsSdk = {
     // Its Android part passes over three switches: app opens, revenue and the advertising id. A device build
     // with a key has to turn these off in its native set-up.
     loaded.activate(settings);
-    // It keeps this switch over restarts, and an earlier run may have left it off.
+    // The library keeps this switch over restarts, and an earlier run may have left it off.
     loaded.setDataSendingEnabled(true);
     library = loaded;
   },

@@ -5,7 +5,7 @@ import type { CrashReporter } from './types';
 
 const MAX_LINES = 200;
 const inOrder = createSerialChain();
-/** Kept here until there is a report for them to go along with. */
+/** Log lines wait here for the report that they go along with. */
 let lines: string[] = [];
 let userId = '';
 

@@ -16,7 +16,7 @@ export const errorHook: ErrorHook = {
       try {
         work = handler(error, isFatal === true);
       } catch {
-        // The error itself matters more than the failure to note it.
+        // A failing handler must not keep the error from the next one.
       }
       if (work && isFatal) work.then(passOn, passOn);
       else passOn();

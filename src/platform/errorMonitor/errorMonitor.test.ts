@@ -40,7 +40,7 @@ beforeAll(async () => {
     setGlobalHandler: (handler: typeof reportUncaught) => (reportUncaught = handler),
   };
   jest.replaceProperty(globalThis as never, 'ErrorUtils' as never, utils as never);
-  // The device's own needs its native half; Node's lies where the polyfill has put it.
+  // React Native's `fetch` needs its native half. Its polyfill keeps Node's own under this name.
   globalThis.fetch = (globalThis as unknown as { originalfetch: typeof fetch }).originalfetch;
   errorMonitor.setUser('7');
   start();
@@ -75,7 +75,7 @@ test('sends scrubbed events', async () => {
 });
 
 test('sends what nobody caught before the application ends', async () => {
-  // The limit on the wait runs on after it, which would keep the test from ending.
+  // The timer that limits the wait for the report would keep the test's process from ending.
   const realSetTimeout = setTimeout;
   jest.spyOn(globalThis, 'setTimeout').mockImplementation((...args) => realSetTimeout(...args).unref());
   reportUncaught(new Error('token=abc'), true);

@@ -30,7 +30,7 @@ const MONO = {
   'JetBrainsMono-Bold': require('@expo-google-fonts/jetbrains-mono/700Bold/JetBrainsMono_700Bold.ttf'),
 } as Record<string, string>;
 
-/** The names that texts ask for. Browsers don't know the first two and would draw a serif face. */
+/** Font names that texts ask for and browsers don't know: they would draw a serif face in their place. */
 const SANS = ['sans-serif-medium', 'Corvath Sans'];
 /** Several systems have no country flags among their emoji. */
 const FLAG_FAMILY = 'Corvath Flags';

@@ -13,7 +13,7 @@ const EFFECTS: Record<HapticKind, AndroidHaptics> = {
 };
 
 export const haptics: Haptics = {
-  // Android 10 and older lack two of them.
+  // Android 10 and older lack two of the effects.
   perform: (kind) =>
     performAndroidHapticsAsync(EFFECTS[kind]).catch(() =>
       performAndroidHapticsAsync(AndroidHaptics.Long_Press),

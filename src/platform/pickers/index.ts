@@ -22,7 +22,7 @@ export const pickers: Pickers = {
     try {
       return answerOf(await launchCameraAsync({ mediaTypes: ['images'], quality: QUALITY }));
     } catch (error) {
-      // Up to Android 9 it asks for the storage too.
+      // Up to Android 9 the camera also needs the storage permission, which the user may refuse.
       if ((error as { code?: unknown }).code === 'ERR_USER_REJECTED_PERMISSIONS') return REFUSED;
       throw error;
     }

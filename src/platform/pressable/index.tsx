@@ -23,12 +23,12 @@ export function Pressable(props: PressableProps) {
       {...others}
       // The system keeps what it was told last, so "available" has to be said too.
       {...(unavailable !== undefined && { 'aria-disabled': unavailable && mayBeCalledDisabled })}
-      // A faded control would else show its ground through its words. The ring, which lies outside, would be cut off.
+      // Fades a control as one picture, or its ground shows through its words. That cuts off the ring around it.
       needsOffscreenAlphaCompositing={!isFocused}
       onPress={unavailable ? ignore : onPress}
       hasTVPreferredFocus={deviceInfo.isTV && preferredFocus}
       onFocus={(event) => {
-        // A field inside reports its focus here too.
+        // A text field inside the control reports its focus here too.
         if (event.target === event.currentTarget) setFocused(true);
         onFocus?.(event);
       }}
@@ -43,7 +43,7 @@ export function Pressable(props: PressableProps) {
 
 const ignore = () => undefined;
 
-/** As the page of the browser version draws it; what a control sets itself counts more. */
+/** The ring around the focused control, the same as in the browser. A control's own style counts more. */
 const RING: ViewStyle = {
   outlineStyle: 'solid',
   // A TV is seen from across the room.

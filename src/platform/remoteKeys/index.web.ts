@@ -7,7 +7,7 @@ import { nextBox, type Direction } from './nextBox';
  */
 export function installRemoteKeys(): void {
   window.addEventListener('keydown', followKey, true);
-  // A window would hear of it too, and close twice.
+  // An open window listens to Escape itself, and would close twice.
   window.addEventListener('keyup', (event) => event.key === 'Escape' && event.stopPropagation(), true);
   new MutationObserver(keepFocus).observe(document.body, { childList: true, subtree: true });
 }
@@ -56,7 +56,7 @@ function move(direction: Direction): void {
   else if (direction === 'up' || direction === 'down') scrollOn(current, direction === 'down' ? 1 : -1);
 }
 
-/** Where no control follows there may still be text. */
+/** Scrolls where no control follows: there may still be text to read. */
 function scrollOn(from: HTMLElement, way: 1 | -1): void {
   let area = from.parentElement;
   while (area && (area.scrollHeight <= area.clientHeight || getComputedStyle(area).overflowY === 'visible')) {

@@ -11,7 +11,7 @@ export function useSafeAreaInsets(): EdgeInsets {
 }
 
 interface SafeAreaBelowProps {
-  /** Taken at the top by the application itself. */
+  /** The height that the application's own notes take at the top. */
   height: number;
   children: ReactNode;
 }

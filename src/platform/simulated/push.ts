@@ -22,7 +22,7 @@ let askPermission = async () => true;
 
 const messages = createEmitter<PushData>();
 const openers = new Set<(data: PushData) => void>();
-/** The service holds back what is opened until somebody listens. */
+/** Opened messages wait here until somebody listens, as they do in the push library. */
 let unheard: PushData[] = [];
 const tokens = createEmitter<string>();
 

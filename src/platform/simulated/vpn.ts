@@ -212,7 +212,7 @@ const { api, controls } = controlled<Operations>({
 
 const module: VPNModule = {
   ...api,
-  // Numbered here, or a connect that a test holds up couldn't be called off.
+  // Gets its number before the controls hold it up: a stop meanwhile then still calls it off.
   connect: (uri, engineId) => api.connect(uri, engineId, ++lastRequest),
   disconnect: () => api.disconnect(++lastRequest),
 };

@@ -14,7 +14,7 @@ const WIFI: NetworkState = {
 
 const USUAL_APPEARANCE = {
   colorScheme: null as 'light' | 'dark' | null,
-  /** What the application has set in its place. */
+  /** The colour scheme that the application has set, which counts more than the system's. */
   ownScheme: null as 'light' | 'dark' | null,
   reduceMotion: false,
   fontScale: 1,
@@ -32,7 +32,7 @@ export const world = {
   /** The newest handler is asked first; the first that answers true keeps the key. */
   backHandlers: [] as (() => boolean)[],
   appearance: createStore(USUAL_APPEARANCE),
-  /** Of the keyboard on the screen; 0 while it is away. */
+  /** The height of the keyboard on the screen; 0 while it is away. */
   keyboardHeight: createStore(0),
   nativeEvents: createEmitter<{ name: string; payload: unknown }>(),
   announced: [] as string[],

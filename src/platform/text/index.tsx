@@ -22,7 +22,7 @@ export function TextInput(props: TextInputProps) {
   return <SystemTextInput {...useFontScale(props, SYSTEM_SIZE)} />;
 }
 
-/** What a text is drawn in that names no size. */
+/** The size of a text that names none. */
 const SYSTEM_SIZE = { fontSize: 14 };
 
 /**

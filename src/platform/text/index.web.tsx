@@ -21,7 +21,7 @@ export function Text({
   ...props
 }: TextProps) {
   const scale = useTextScale(allowFontScaling === false ? 1 : maxFontSizeMultiplier);
-  // It would also let a text of one line break.
+  // Balancing lets a text break that must stay on one line.
   const balanced = textBreakStrategy === 'balanced' && props.numberOfLines !== 1 && BALANCED;
   const { fit, ref } = useFit(adjustsFontSizeToFit, minimumFontScale, [props.children, scale].join());
   return <SystemText {...props} {...(ref && { ref })} style={[browserStyle(style, scale * fit), balanced]} />;
@@ -33,13 +33,13 @@ function useFit(enabled: boolean, least: number, text: string) {
   const [fit, setFit] = useState(1);
   const [hasFont, setHasFont] = useState(false);
   useEffect(() => {
-    // Its own font may come later than the text, and be wider than the one in its place.
+    // The font may load after the text is drawn, and be wider than the one in its place.
     if (enabled) void document.fonts.ready.then(() => setHasFont(true));
   }, [enabled]);
   useLayoutEffect(() => {
     const element = ref.current as unknown as HTMLElement | null;
     if (!enabled || !element?.clientWidth) return;
-    // In fractions: half a point too much already costs the last letters.
+    // Measured in fractions of a point: half a point too much already cuts off the last letters.
     const words = document.createRange();
     words.selectNodeContents(element);
     const ratio = element.getBoundingClientRect().width / words.getBoundingClientRect().width;

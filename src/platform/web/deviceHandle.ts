@@ -57,7 +57,7 @@ const device = {
 /** As Android does, it keeps the field that is typed into in sight. */
 function bringOutKeyboard(height: number): void {
   world.keyboardHeight.set(height);
-  // The page has made room for it by then.
+  // One frame later the page has made room for the keyboard.
   requestAnimationFrame(() => document.activeElement?.scrollIntoView({ block: 'nearest' }));
 }
 

@@ -13,13 +13,13 @@ function pressBySpace(event: KeyboardEvent): void {
   const { target, key, repeat } = event;
   if (key !== ' ' || !(target instanceof HTMLElement)) return;
   if (!WORKED_BY_SPACE.includes(target.getAttribute('role') ?? '')) return;
-  // The page would scroll.
+  // Otherwise Space scrolls the page.
   event.preventDefault();
   if (!repeat) target.click();
 }
 
 const TRAIL_LENGTH = 20;
-/** What had the focus, the latest last. */
+/** The controls that had the focus, the latest last. */
 let trail: HTMLElement[] = [];
 
 /** After a screen has closed: back to where the user was on the one below it. */

@@ -9,7 +9,7 @@ export function installTvPicture(): void {
   fit();
   window.addEventListener('resize', fit);
   const style = document.createElement('style');
-  // To be seen from across the room; what the interface sets itself counts more.
+  // The focused control gets a ring that is seen from across the room. Its own style counts more.
   style.textContent =
     ':where(:focus) { outline: 4px solid #f5f7fb; outline-offset: 3px; scroll-margin: 48px }';
   document.head.append(style);

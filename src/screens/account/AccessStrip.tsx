@@ -7,11 +7,11 @@ import { FONT_SCALE, Fonts, radius } from '@/ui/tokens';
 interface AccessStripProps {
   text: string;
   isWay: boolean;
-  /** The card has the strip's usual colour itself. */
+  /** The card around it already has the strip's usual colour. */
   onWash?: boolean;
 }
 
-/** What to do about the access, at the foot of a card; without a way it only tells who can. */
+/** What to do about the access, at the foot of a card. When the user can do nothing, it tells who can. */
 export function AccessStrip({ text, isWay, onWash = false }: AccessStripProps) {
   const { accent, accentInk, accentWash, card, onAccent } = useRedesignTokens();
   const fill = !onWash ? accentWash : isWay ? accent : card;

@@ -13,7 +13,7 @@ import type { AccessSummary as Summary } from './profileTexts';
 interface AccessSummaryProps {
   /** Null while the account is being read for the first time. */
   summary: Summary | null;
-  /** What to do where a plan would help, or who can. */
+  /** What to do about a limited or ended access, or who can do something. */
   cta?: string;
   onChoosePlan?: () => void;
 }
@@ -32,7 +32,7 @@ export function AccessSummary({ summary, cta, onChoosePlan }: AccessSummaryProps
   }
   const { kind, title, body, chip } = summary;
   if (kind === 'ended') {
-    // What such a text asks for is to choose a plan.
+    // The body asks to choose a plan, which isn't everybody's to do.
     return <ExpiredAccessCard title={title} body={onChoosePlan && body} cta={cta} onPress={onChoosePlan} />;
   }
   const press = kind === 'limited' ? onChoosePlan : undefined;

@@ -57,7 +57,7 @@ export function AccountDeletionScreen() {
     });
   const ask = () => {
     const isCurrent = storage.sameSession();
-    // The question outlives a change of account, as by a link that signs in: the next account isn't meant.
+    // The question stays open when a link signs in another account, which must not be deleted by its answer.
     const confirm = () => void (isCurrent() && request(isCurrent));
     showAlert(t('accountDeletion.title'), t('accountDeletion.confirm'), [
       { text: t('common.cancel'), style: 'cancel' },

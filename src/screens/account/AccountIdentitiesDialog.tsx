@@ -179,7 +179,7 @@ function Confirmation({ flow, state }: PartProps) {
     ({ identity_id }) => identity_id === intent?.payload.identity_id,
   );
   const name = identity?.label ?? t('identities.selectedMethod');
-  /** The typed code belongs to what was asked before. */
+  /** Empties the code field: what was typed there belongs to the request before. */
   const anew = (act: () => Promise<void>) => () => {
     setCode('');
     void act();

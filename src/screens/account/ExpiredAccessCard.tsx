@@ -9,7 +9,7 @@ import { AccessStrip } from './AccessStrip';
 interface ExpiredAccessCardProps {
   title: string;
   body?: string;
-  /** What to do about it, or who can. */
+  /** What to do about the ended access, or who can do something. */
   cta?: string;
   onPress?: () => void;
 }

@@ -24,7 +24,7 @@ const MOST_NAME_LENGTH = 40;
 interface IdentityCardProps {
   user: User | null;
   isGuestView: boolean;
-  /** A member of somebody else's plan would rename its owner. */
+  /** False for a member of somebody else's plan, who would rename its owner. */
   canRename: boolean;
   children?: ReactNode;
 }

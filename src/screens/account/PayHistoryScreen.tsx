@@ -23,7 +23,7 @@ export function PayHistoryScreen() {
   const navigation = useNavigation();
   const { data: payments, isError, isPaused, refetch } = usePaymentHistoryQuery();
   const [isAsked, setAsked] = useState(false);
-  // Without a network it waits for one, perhaps for hours.
+  // Without a network the query waits for one, perhaps for hours: no reason to show the wheel.
   const isRefreshing = isAsked && !isPaused;
   const refresh = async () => {
     setAsked(true);

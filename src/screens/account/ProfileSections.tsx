@@ -47,7 +47,7 @@ export function AccessSection(props: AccessSectionProps) {
   const pressRenewal = () => {
     if (!subscription) return undefined;
     if (userRole === 'owner') return renewalPress(subscription, renewal, onPaymentMethod);
-    // Only an owner can switch it off: a guest who switched it on must be able to become one.
+    // Only an owner can switch the renewal off, so a guest who has it on is led to becoming one.
     return userRole === 'guest' && subscription.autoRenew ? onSaveAccount : undefined;
   };
   return (
@@ -87,7 +87,7 @@ export function AccessSection(props: AccessSectionProps) {
               value: t(access.kind === 'ended' ? 'common.choosePlan' : 'profile.managePlan'),
               onPress: choosePlan,
             },
-          // Last, so that a small phone shows what changes above the tab bar.
+          // The role comes last: on a small phone the rows that change then stand above the tab bar.
           { icon: 'user', label: t('profile.role'), value: t(ROLES[userRole]) },
           {
             icon: 'gift',

@@ -72,7 +72,7 @@ export function createCardBinding(
     }
   }
 
-  /** The card itself comes only with the whole subscription. */
+  /** The service names the bound card only as part of the subscription. */
   function showCurrentMethod(): void {
     session.refreshSubscription({ force: true }).catch(() => undefined);
   }

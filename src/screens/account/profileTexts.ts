@@ -65,7 +65,7 @@ export function describeAccess(subscription: Subscription | null, t: Translate):
   return { kind: 'paid', title: t('profile.accessActive'), body, chip };
 }
 
-/** Without one, renewal can't be switched on. */
+/** Whether a payment method is saved, without which renewal can't be switched on. */
 export function hasSavedMethod(subscription: Subscription | null): boolean {
   const { renewalSummary, cardLast4, paymentMethodType } = subscription ?? {};
   return renewalSummary?.payment_method_available ?? Boolean(cardLast4 || paymentMethodType);

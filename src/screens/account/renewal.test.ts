@@ -117,7 +117,7 @@ test('a lost answer to the offer is no acceptance unless the discount is there',
   expect(renewal.get()).toMatchObject({ visible: true, offer, errorKey: 'profile.autoRenewUpdateFailed' });
   world.account = subscription({ autoRenew: true, renewalSummary: summary(NEW) });
   await renewal.accept();
-  // What it was made for has changed: it could only be refused from now on.
+  // The subscription that the offer was made for has changed, so the service would refuse it.
   expect(renewal.get()).toMatchObject({ visible: true, offer: null });
 
   const again = setUp({ offered: offer });

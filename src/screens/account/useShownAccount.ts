@@ -2,7 +2,7 @@ import { shouldShowGuestTrialUi } from '@/core/subscription';
 import { isPlaceholderSubscription, isPlaceholderUser } from '@/session/placeholders';
 import { useAuth } from '@/session/useAuth';
 
-/** The account as its tab shows it: what only fills the state until the account is known says nothing about it. */
+/** The account as its tab shows it, without the values that only stand in until the account is known. */
 export function useShownAccount() {
   const { userRole, subscriptionOwner, isGuestMode, ...auth } = useAuth();
   const user = auth.user && !isPlaceholderUser(auth.user) ? auth.user : null;

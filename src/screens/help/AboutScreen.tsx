@@ -66,17 +66,17 @@ export function AboutScreen() {
   );
 }
 
-/** The texts were written in 2025. */
+/** The texts say 2025; shown is the present year. */
 export function withYear(text: string, year: number): string {
   return year > 2025 ? text.replace(/(©\s+)2025/, `$1${year}`) : text;
 }
 
-/** Nothing happens where no application opens it. */
+/** Does nothing where no application opens such an address. */
 async function open(address: string): Promise<void> {
   try {
     if (await links.canOpenURL(address)) await openExternal(address);
   } catch {
-    // The address stands on the screen for another way.
+    // The screen shows the address, for the user to copy.
   }
 }
 

@@ -64,7 +64,7 @@ export const LocationRow = memo(function LocationRow(props: LocationRowProps) {
                 <Text style={[styles.note, { color: inkSoft }]}>{t('locations.lteLocation')}</Text>
               ) : null}
               {ping ? <CRChip tone={pingTone(item.ping)}>{ping}</CRChip> : null}
-              {/* Beside the title it would break long names. */}
+              {/* The mark stands here because it would break long names beside the title. */}
               {isMarked ? <CRSelectionMark selected /> : null}
             </View>
           ) : null}

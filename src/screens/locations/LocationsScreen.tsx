@@ -76,7 +76,7 @@ export function LocationsScreen() {
     else void choose(null);
   };
   const pressLocation = (location: Location) => {
-    // Trying would only take a running tunnel down, and no plan opens it either.
+    // No engine here can connect to it, so trying would only end a running tunnel. No plan changes that.
     if (!isUsable(location)) setToast(t('vpnErrors.xrayOnlyVlessTransport'));
     else if (location.isLte && !isCellular) setToast(t('locations.lteOnlyCellular'));
     else if (rules.isLocked(location)) setLocked({ title: getLocationTitle(location), isAutomatic: false });

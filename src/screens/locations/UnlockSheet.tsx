@@ -31,7 +31,7 @@ export function UnlockSheet({ locked, annualPriceRub, onClose }: UnlockSheetProp
     opensPlans.current = true;
     onClose();
   };
-  // In place of this screen: the way back from the plans leads to where the user came from.
+  // The plans replace this screen, so that the way back from them leads to where the user came from.
   const onClosed = () => {
     if (!opensPlans.current) return;
     opensPlans.current = false;

@@ -19,7 +19,7 @@ export function createLocationChoice({ storage, vpn }: ChoiceServices) {
     location: Location | null,
     { wasAutomatic, leave }: { wasAutomatic: boolean; leave: () => void },
   ): Promise<boolean> {
-    // A second tap would close the screen below as well.
+    // The choice closes the screen, and a second tap would close the one below too.
     if (isMade) return true;
     isMade = true;
     try {
@@ -29,9 +29,9 @@ export function createLocationChoice({ storage, vpn }: ChoiceServices) {
       return false;
     }
     leave();
-    // On its way to a reconnect, the machine would go back to the old place.
+    // A machine that waits to reconnect is under way too, and would return to the old place.
     if (!isUnderWay(vpn.getSnapshot())) {
-      // A failure of the old place would offer to try that one again.
+      // Clears an earlier failure, which offers to try the old place again.
       vpn.reset();
     } else if (location ? !isCurrent(location) : !wasAutomatic) {
       vpn.switchLocation(location).catch(() => undefined);
@@ -40,9 +40,9 @@ export function createLocationChoice({ storage, vpn }: ChoiceServices) {
   }
 
   async function keep(location: Location | null): Promise<void> {
-    // A link's older wish would otherwise come back over this choice.
+    // A location from an earlier link would otherwise replace this choice at the next connect.
     await storage.remove(APP_STORAGE_KEYS.deepLinkConnectLocationId);
-    // Nor does the tunnel go back to where it was before the network changed.
+    // Nor must the tunnel return to the location that it had before the network changed.
     await storage.remove(APP_STORAGE_KEYS.networkSwitchOriginLocationId);
     await automaticLocation.write(location === null);
     if (!location) return;

@@ -74,7 +74,7 @@ export function buildSections(
   return [...(isSearch ? [] : choices), ...places].filter(({ data }) => data.length > 0);
 }
 
-/** No engine of this build runs the others. */
+/** Whether an engine of this build can connect to the location. */
 export const isUsable = ({ unsupportedReason }: Location) => !unsupportedReason;
 const isRegular = ({ isLte }: Location) => !isLte;
 const isCellularOnly = ({ isLte }: Location) => isLte;

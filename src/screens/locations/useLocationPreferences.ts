@@ -30,7 +30,7 @@ export function useLocationPreferences() {
   // The same function for good: a new one would draw every row of a long list anew with each star.
   const [toggleFavorite] = useState(() => (id: string) => {
     favorites.set((ids) => withToggledId(ids, id));
-    // Unsaved, the star is gone at the next visit, which the user sees.
+    // A star that couldn't be stored is gone at the next visit, where the user sees it.
     const isFavorite = favorites.get().includes(id);
     storeId(APP_STORAGE_KEYS.favoriteLocationIds, id, isFavorite).catch(() => undefined);
   });

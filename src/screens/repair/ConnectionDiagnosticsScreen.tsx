@@ -27,7 +27,7 @@ export function ConnectionDiagnosticsScreen() {
     const ticket = await repair.sendToSupport(t('connectionRepair.supportSubject'));
     if (!ticket) return;
     const chat = { ticketId: String(ticket.id), source: 'connection_diagnostics' };
-    // In the place of this very screen, which the user may have left meanwhile.
+    // Replaces this screen by its key: the user may have gone to another one meanwhile.
     navigation.dispatch(({ key: target }) => ({
       ...StackActions.replace('SupportChat', chat),
       source,

@@ -15,7 +15,7 @@ export function RepairSummary({ state }: { state: RepairState }) {
   const { t } = useTranslation();
   const { result, isChecking, outcome } = state;
   const { isConnected } = useVpnSession();
-  // A tunnel that has come up since the check isn't to be denied. Without an answer nobody knows.
+  // The tunnel may have come up since the check. Without an answer from it (null) nobody calls it down.
   const hasConnectedSince = isConnected && result?.vpnState !== 'connected';
   const isUnprotected = !isChecking && result?.nativeConnected === false && !hasConnectedSince;
   const scrollPage = useScrollPage();

@@ -72,7 +72,7 @@ export function RepairSupport({ state, onSend }: RepairSupportProps) {
   );
 }
 
-/** Can be marked, so that the report's number gets into a message. */
+/** The text can be selected, to copy the report's number into a message. */
 function LogsLine({ result }: { result: ManualBundleResult }) {
   const { t } = useTranslation();
   const { good, danger } = useRedesignTokens();

@@ -56,7 +56,7 @@ export function createConnectionRepair() {
   }
 
   const check = singleFlight(async () => {
-    // How an earlier repair ended says nothing about what is found now.
+    // The outcome of an earlier repair must not stand beside the new findings.
     patch({ isChecking: true, outcome: null });
     await diagnose();
     patch({ isChecking: false });
@@ -78,13 +78,13 @@ export function createConnectionRepair() {
   async function repair(): Promise<RepairOutcome> {
     const isSameSession = storage.sameSession();
     let { result } = store.get();
-    // The network may be back since it was last looked at.
+    // The network may be back since the last check.
     if (!result || isOffline(result)) result = await diagnose();
     if (isOffline(result)) return { kind: 'offline' };
 
     await applyLocalNetworkAccess();
     const target = await chooseTarget();
-    // Nobody has asked for a tunnel for whoever is signed in now.
+    // The account has changed, and its user hasn't asked for a tunnel.
     if (!isSameSession()) return { kind: 'failed' };
     vpnMachine.reset();
     // A newer request, such as a move to another network, is a repair too when it connects.
@@ -101,7 +101,7 @@ export function createConnectionRepair() {
       { status: kind },
     );
     if (isRepaired) return { kind };
-    // The network has gone since it was last looked at: no other server or location would help.
+    // The network has gone during the repair, so another server or location wouldn't help.
     if (isOffline(after)) return { kind: 'offline' };
     const refusal = isTaken ? null : await connectRefusal();
     return { kind, reason: error?.message ?? (refusal ? i18n.t(refusal) : undefined) };
@@ -161,7 +161,7 @@ async function applyLocalNetworkAccess(): Promise<void> {
   }
 }
 
-/** Somebody who can't connect may well be unable to reach the service: what is stored then has to do. */
+/** Without a connection the service may be out of reach too: after this time the stored locations have to do. */
 const REFRESH_LIMIT_MS = 10_000;
 const PING_LIMIT_MS = 8000;
 

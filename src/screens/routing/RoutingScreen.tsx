@@ -118,7 +118,7 @@ export function RoutingScreen() {
       }
     >
       {(listProps) =>
-        // What is changed before the stored choices are there would be lost to them.
+        // A change made before the stored choices are read would be overwritten by them.
         editing.stored ? (
           <FlatList
             {...listProps}

@@ -46,7 +46,7 @@ const MODE_LABELS: { readonly [mode in CustomRule['mode']]?: string } = {
 const styles = StyleSheet.create({
   row: { minHeight: 56, gap: 14, paddingVertical: 12, paddingHorizontal: 18 },
   stacked: { flexDirection: 'column', alignItems: 'flex-start', justifyContent: 'center' },
-  // Also narrower than its longest word: names of hosts are long.
+  // May get narrower than its longest word: names of hosts are long.
   text: { flexGrow: 1, flexShrink: 1, minWidth: 0, maxWidth: '100%' },
   pressed: { opacity: 0.72 },
 });

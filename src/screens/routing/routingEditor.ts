@@ -53,7 +53,7 @@ export function createRoutingEditor(services: RoutingEditorServices) {
       if (!isOpen) return;
       set({ prefs: draft ?? prefs, stored: JSON.stringify(prefs) });
       if ((await readList()) || !isOpen || !prefs.useSubscriptionRouting) return;
-      // It comes with the subscription, which may not have been read since this device knows of lists.
+      // The list comes with the subscription, which an older version may have read and stored without it.
       await services.catalogue.refresh().catch(() => undefined);
       if (isOpen) await readList();
     };
@@ -62,7 +62,7 @@ export function createRoutingEditor(services: RoutingEditorServices) {
     });
     return () => {
       isOpen = false;
-      // Whoever leaves has decided.
+      // Leaving the screen decides about the changes: they were applied or given up.
       keepDraft(null);
     };
   }
@@ -76,7 +76,7 @@ export function createRoutingEditor(services: RoutingEditorServices) {
     return true;
   }
 
-  /** Copies keep the order of their fields, or an undone change would still count as one. */
+  /** Each copy keeps the order of its fields: compared as JSON, an undone change is then none. */
   function edit(change: Partial<RoutingPrefs>): void {
     const prefs = { ...store.get().prefs, ...change };
     set({ prefs });

@@ -47,7 +47,7 @@ function offerReconnect(t: Translate): void {
   ]);
 }
 
-/** Why it failed stands on the home tab. */
+/** After a failure, leads to the home tab, which says why. */
 async function reconnect(): Promise<void> {
   if (!(await reconnectInPlace(vpnMachine))) navigateMainTab('Home');
 }

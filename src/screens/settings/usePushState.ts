@@ -13,7 +13,7 @@ export function usePushState() {
   const read = useCallback(async () => {
     const mine = ++lastRead.current;
     const answer = await isPushNotificationsEnabledForUser().catch(() => null);
-    // What was shown meanwhile is newer than this answer.
+    // A later read or the user's own choice counts more than this answer.
     if (mine === lastRead.current) setOn(answer);
   }, []);
   useEachLook(read);

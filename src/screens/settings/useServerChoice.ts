@@ -33,7 +33,7 @@ export function useServerChoice(t: Translate) {
         );
       };
       read();
-      // Right after the first start the list is still on its way.
+      // Right after the first start the list of locations is still loading.
       const unsubscribe = subscriptionCache.subscribeLocations(read);
       return () => {
         latest = null;
@@ -56,7 +56,7 @@ async function readChoice(place: string, othersLocked: boolean): Promise<Choice>
     automaticLocation.read(),
   ]);
   const isOpen = (location: Location) => !othersLocked || isAtPlace(location, place);
-  // What was chosen on a plan waits until there is one again.
+  // The automatic choice needs a plan. Without one it is kept for the next.
   const isAutomatic = isAutomaticChosen && !othersLocked;
   if (stored?.id && isOpen(stored)) return { chosen: stored, isAutomatic };
   const all = subscriptionCache.getLocationsCachedSync();

@@ -5,7 +5,7 @@ import { CRText } from '@/ui/CRText';
 import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
 
-/** Ends the tabs that have it; `LogoutConfirmation` asks what follows. */
+/** Stands at the end of a tab. A press opens `LogoutConfirmation`. */
 export function LogoutButton({ onPress }: { onPress: () => void }) {
   const { t } = useTranslation();
   const { danger } = useRedesignTokens();

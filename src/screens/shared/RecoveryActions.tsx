@@ -71,7 +71,7 @@ export function RecoveryActions({ allowDisconnect = false }: RecoveryActionsProp
   );
 }
 
-/** The machine keeps a failed stop to itself: the tunnel then still runs. */
+/** `vpnMachine.disconnect` doesn't throw when the stop failed; the state tells. */
 async function disconnect(): Promise<void> {
   await vpnMachine.disconnect();
   if (vpnMachine.getSnapshot().state === 'connected') throw new Error('The tunnel still runs');
@@ -112,7 +112,7 @@ const styles = StyleSheet.create({
   },
   error: { textAlign: 'center', paddingVertical: 8 },
   report: { maxHeight: 180, marginTop: 8, borderRadius: radius.sm },
-  // Its lines are names and values in English, in every language.
+  // The report's lines are names and values in English, whatever the user's language.
   reportText: { padding: 12, fontSize: 11, lineHeight: 16, fontFamily: Fonts.mono, writingDirection: 'ltr' },
   reportActions: { flexDirection: 'row', justifyContent: 'center', gap: 12 },
 });

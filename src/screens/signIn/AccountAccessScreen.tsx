@@ -46,7 +46,7 @@ export function AccountAccessScreen() {
           kind="soft"
           icon="telegram"
           title={t(isBinding ? 'accountAccess.linkTelegram' : 'accountAccess.continueTelegram')}
-          // Who closed the bot opens it again.
+          // Not disabled while Telegram is awaited: a user who closed the bot has to open it again.
           disabled={email.busy}
           onPress={access.continueWithTelegram}
         />

@@ -29,12 +29,12 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
   const { ink } = useRedesignTokens();
   const navigation = useNavigation();
   const goBack = useEffectEvent(() => {
-    // A link may have opened another screen above.
+    // A link may have opened another screen above this one, which then gets the key.
     if (!navigation.isFocused()) return false;
     onChangeEmail();
     return true;
   });
-  // Otherwise the key would leave the application, which starts with this screen.
+  // The step isn't a screen of its own, so the back key would leave the application.
   useEffect(() => backKey.subscribe(() => goBack()), []);
   return (
     <>

@@ -22,7 +22,7 @@ export function EmailForm({ email, onChangeEmail, busy, disabled, onSubmit }: Em
         placeholder={EMAIL_EXAMPLE}
         keyboardType="email-address"
         value={email}
-        // The sign-in on its way would take away what is typed meanwhile.
+        // A running sign-in closes the form, and would take what is typed meanwhile with it.
         editable={!disabled}
         onChangeText={onChangeEmail}
         onSubmitEditing={onSubmit}

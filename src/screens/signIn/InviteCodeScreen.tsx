@@ -114,7 +114,7 @@ function useInviteClaim() {
   const claim = () => {
     if (code.length < CODE_LENGTH) return setMessage(t('invite.enterSixDigits'));
     void run(async () => {
-      // The next tap on a refused code chooses it whole.
+      // Without the focus, the next tap selects the whole code.
       Keyboard.dismiss();
       setMessage(null);
       await claimCode().catch(() => fail('INVITE_CODE_NETWORK_ERROR', t('common.networkError')));

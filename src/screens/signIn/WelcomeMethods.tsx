@@ -40,7 +40,7 @@ export function WelcomeMethods({ welcome }: { welcome: Welcome }) {
         label={t('auth.telegramSignIn')}
         sub={t(isInTelegram ? 'auth.openTelegramStart' : 'auth.telegramSub')}
         loading={isInTelegram}
-        // Who closed the bot opens it again.
+        // Not disabled while Telegram is awaited: a user who closed the bot has to open it again.
         disabled={isBlocked()}
         onPress={() => void welcome.signInWithTelegram()}
       />

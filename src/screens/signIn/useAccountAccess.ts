@@ -32,13 +32,13 @@ export function useAccountAccess(isBinding: boolean) {
   const [isConflict, setConflict] = useState(false);
 
   const leave = () => {
-    // The user may have left before the answer came: then another screen would go.
+    // The user may have left before the answer came: going back would then close another screen.
     if (navigation.isFocused() && navigation.canGoBack()) navigation.goBack();
   };
   const telegram = useTelegramWay(isBinding, leave);
 
   useOvertaken(() => {
-    // What the link has brought shows here, and the code is no longer of use.
+    // Somebody has signed in, so the code that was sent is no longer of use. The new account shows here.
     setSent(null);
     if (!isBinding) leave();
   });

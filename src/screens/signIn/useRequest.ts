@@ -24,7 +24,7 @@ export function useRequest() {
     if (before && before !== 'telegram') return;
     const request = { kind };
     running.current = request;
-    // The next tap on a refused code chooses it whole.
+    // Without the focus, the next tap selects the whole code.
     Keyboard.dismiss();
     setBusy(kind);
     setNotice(null);

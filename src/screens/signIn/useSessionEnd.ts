@@ -14,7 +14,7 @@ export function useSessionEnd() {
   return {
     isSessionEnded,
     isTunnelUp,
-    /** It has stopped under the user's eyes, perhaps by itself: without a session it may not go on for long. */
+    /** The tunnel stopped while the screen was open, perhaps by itself: without a session it doesn't run for long. */
     isTunnelGone: wasTunnelUp && !isTunnelUp,
     isStopping: busy || isDisconnecting,
     // A stop that failed leaves the button, for another press.

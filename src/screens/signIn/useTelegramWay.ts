@@ -40,7 +40,7 @@ export function useTelegramWay(isBinding: boolean, onSignedIn?: () => void) {
     if (!succeeded && attempt !== newest.current) return;
     newest.current += 1;
     setBusy(false);
-    // What was linked shows here; after a sign-in there is nothing left to do.
+    // After a sign-in the screen is done. After a link it stays, and shows the linked account.
     if (succeeded && !isBinding) onSignedIn?.();
     // Another sign-in came first: there is nothing left to confirm.
     if (succeeded || !isCurrent()) return;

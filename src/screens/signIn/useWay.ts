@@ -13,7 +13,7 @@ export function useWay() {
     /** The work's result is the key of the error to show. */
     run: (work: () => Promise<string | null>) =>
       run(async () => {
-        // Out of the way of an error; and the next tap on a refused code chooses it whole.
+        // The keyboard would hide an error. And without the focus, the next tap selects the whole code.
         Keyboard.dismiss();
         setErrorKey(null);
         setErrorKey(await work().catch(() => 'common.networkError'));

@@ -72,7 +72,7 @@ export function useWelcome(initialEmail: string) {
       resetToMain();
       return null;
     });
-  // Who types has chosen another way in, and keeps what is typed.
+  // An address in the field means that the user is signing in: a guest account would take it away.
   useAwaitedGuest(request.busy === null && sentTo === null && !email, () => void continueFree());
 
   return {

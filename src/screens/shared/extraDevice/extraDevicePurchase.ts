@@ -64,7 +64,7 @@ export function createExtraDevicePurchase() {
     /** The result is a payment that waits for the user on the provider's page. */
     async buy(offer: ExtraDeviceOffer, checkoutMode: 'hosted' | 'saved') {
       patch({ buying: true, errorCode: null });
-      // A payment that turns out to be paid has just been told of: this press was for the same slot.
+      // An earlier payment turned out to be paid, and the user has just been told. This press was for the same slot.
       if (settling && (await settling)) {
         patch({ buying: false });
         return null;
@@ -76,7 +76,7 @@ export function createExtraDevicePurchase() {
         expectedSubEnd: offer.subEnd ?? undefined,
       });
       const isPaid = result.ok && result.status === 'succeeded';
-      // Also when this screen has closed: the one that sells slots now must not sell the same one again.
+      // Told even when this screen has closed: another one that sells slots must not sell the same one again.
       if (isPaid) appEvents.emit(EXTRA_DEVICE_PAID_EVENT, { paymentId: result.paymentId });
       if (!isOpen) return null;
       patch({ buying: false });
@@ -84,7 +84,7 @@ export function createExtraDevicePurchase() {
       return result.ok && result.status === 'pending' ? result : null;
     },
 
-    /** What comes after the result was called belongs to nobody. */
+    /** Answers count until the result is called: after that nobody is there to see them. */
     open(): () => void {
       isOpen = true;
       return () => {

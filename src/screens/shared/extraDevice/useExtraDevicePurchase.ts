@@ -69,7 +69,7 @@ export function useExtraDevicePurchase(options: ExtraDevicePurchaseOptions): Ext
     if (loads && state.offer && !canBuyExtraDevice(state.offer)) void purchase.reloadOffer();
   });
   useEffect(() => {
-    // The offer still counts the devices that have gone.
+    // Devices were removed, which the offer at hand still counts.
     if (!isOverfull) recount();
   }, [isOverfull]);
 
@@ -107,7 +107,7 @@ export function useExtraDevicePurchase(options: ExtraDevicePurchaseOptions): Ext
       if (purchase.state.get().buying || !isOnSale || !canBuyExtraDevice(offer)) return;
       analyticsService.trackNow('extra_device_buy_tapped', { source, price_now: offer.priceNow });
       const pending = await purchase.buy(offer, checkoutMode);
-      // Whoever went elsewhere meanwhile finds the payment again with the next tap.
+      // A user who has left the screen meanwhile isn't brought back: the next tap finds the payment again.
       if (!pending || !navigation.isFocused()) return;
       const { paymentId, confirmationUrl, amountRub = offer.priceNow ?? undefined } = pending;
       navigateAfterClose(() =>
