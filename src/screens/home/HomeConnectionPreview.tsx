@@ -6,7 +6,7 @@ import { StatusBar } from '@/platform/statusBar';
 import { CR_PAGE_TOP_OFFSET, useRedesignTokens } from '@/ui/redesign';
 import { HomeConnectionHeader } from './HomeConnectionHeader';
 import { HomeConnectionPanel } from './HomeConnectionPanel';
-import { homePanes, useHomeConnectionLayout } from './useHomeConnectionLayout';
+import { homePanes, useHomeConnectionLayout, useHomeSides } from './useHomeConnectionLayout';
 
 const SLOW_AFTER_MS = 1000;
 
@@ -26,8 +26,8 @@ export function HomeConnectionPreview({ isLoading = false }: HomeConnectionPrevi
   const { paper, inkDim, isDark } = useRedesignTokens();
   const { t } = useTranslation();
   const insets = useSafeAreaInsets();
-  const { twoPanes, isLow, horizontalPadding, toggleWidth, contentMaxWidth, bottomPadding } =
-    useHomeConnectionLayout();
+  const sides = useHomeSides();
+  const { twoPanes, isLow, toggleWidth, contentMaxWidth, bottomPadding } = useHomeConnectionLayout();
   return (
     <View
       aria-hidden
@@ -43,7 +43,7 @@ export function HomeConnectionPreview({ isLoading = false }: HomeConnectionPrevi
           styles.content,
           {
             maxWidth: contentMaxWidth,
-            paddingHorizontal: horizontalPadding,
+            ...sides,
             paddingBottom: insets.bottom + Math.max(insets.bottom, 8) + bottomPadding,
           },
         ]}

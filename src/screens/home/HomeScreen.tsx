@@ -2,7 +2,7 @@ import { useFocusEffect, useNavigation } from '@react-navigation/native';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { HomeConnectionPanel } from './HomeConnectionPanel';
-import { homePanes, useHomeConnectionLayout } from './useHomeConnectionLayout';
+import { homePanes, useHomeConnectionLayout, useHomeSides } from './useHomeConnectionLayout';
 import { fetchIsOnline, useNetworkStatus } from '@/core/reachability';
 import { storage } from '@/core/storage';
 import { useTranslation } from '@/i18n/useTranslation';
@@ -70,6 +70,7 @@ export function HomeScreen() {
   const tokens = useRedesignTokens();
   const insets = useSafeAreaInsets();
   const layout = useHomeConnectionLayout();
+  const sides = useHomeSides();
   const { refreshSubscription, initialSubscriptionSyncPending, subscription } = useAuth();
   const { hasVpnAccess } = useUpsellState();
   // What the device has stored about the account counts until the service has answered.
@@ -198,7 +199,7 @@ export function HomeScreen() {
             maxWidth: layout.contentMaxWidth,
             paddingTop: insets.top + CR_PAGE_TOP_OFFSET,
             paddingBottom,
-            paddingHorizontal: layout.horizontalPadding,
+            ...sides,
           },
         ]}
       >

@@ -1,5 +1,6 @@
 import { StyleSheet } from 'react-native';
 import { useWindowMetrics } from '@/platform/appearance';
+import { useSafeAreaInsets } from '@/platform/safeArea';
 import { layout } from '@/ui/tokens';
 
 interface HomeConnectionLayout {
@@ -16,6 +17,14 @@ interface HomeConnectionLayout {
 export function useHomeConnectionLayout(): HomeConnectionLayout {
   const { width, height } = useWindowMetrics();
   return homeConnectionLayout(width, height);
+}
+
+/** On its side a phone has its camera and the system's buttons there. */
+export function useHomeSides(): { paddingLeft: number; paddingRight: number } {
+  const { left, right } = useSafeAreaInsets();
+  const { horizontalPadding } = useHomeConnectionLayout();
+  const side = (inset: number) => Math.max(horizontalPadding, inset + 12);
+  return { paddingLeft: side(left), paddingRight: side(right) };
 }
 
 export function homeConnectionLayout(width: number, height: number): HomeConnectionLayout {
