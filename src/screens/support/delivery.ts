@@ -18,8 +18,10 @@ import {
 
 const UNANSWERED: ApiFailure = { success: false };
 /** So long the service may be at work on a message. */
-const PATIENCE_MS = 30_000;
+const PATIENCE_MS = 20_000;
 const LOOK_AGAIN_MS = 3000;
+/** Long enough for the other origin to answer when the first one is silent. */
+const LOOK_LIMIT_MS = 12_000;
 const SETTLE_LIMIT_MS = 3000;
 
 /**
@@ -143,7 +145,7 @@ async function look(place: string | null): Promise<boolean> {
 /** Looks until it is found, or can't arrive any more. False when nobody could tell. */
 async function search(place: string | null, isFound: () => boolean, openUntil: number): Promise<boolean> {
   for (;;) {
-    const isTold = await look(place);
+    const isTold = await withTimeout(look(place), LOOK_LIMIT_MS, () => false);
     if (!isTold || isFound() || !isWithinNext(PATIENCE_MS, openUntil)) return isTold;
     await delay(LOOK_AGAIN_MS);
   }
