@@ -20,7 +20,7 @@ test('nothing above the toggle comes or goes while the user looks at it', async 
   expect(await card.count()).toBe(0);
   // A press without a network adds no second message: the page says it already.
   await toggle(page);
-  expect(await page.getByText('No internet connection').count()).toBe(1);
+  expect(await page.getByText('No internet connection', { exact: true }).count()).toBe(1);
   await onDevice(page, (device) => device.network('wifi'));
 
   await openTab(page, 'More');
