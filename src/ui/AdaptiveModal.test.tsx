@@ -1,6 +1,7 @@
 import { createNavigationContainerRef, NavigationContainer } from '@react-navigation/native';
 import { createNativeStackNavigator } from '@react-navigation/native-stack';
 import { act, fireEvent } from '@testing-library/react-native';
+import { useEffect } from 'react';
 import { simulated } from '@/platform/testing';
 import { CRText } from './CRText';
 import { AdaptiveModal, type AdaptiveModalProps } from './AdaptiveModal';
@@ -71,6 +72,17 @@ test('reports once after each close, and not when it is shown again at once', as
   expect(onClosed).not.toHaveBeenCalled();
   await settle(100);
   expect(onClosed).toHaveBeenCalledTimes(1);
+});
+
+test('keeps what it shows when it begins to make room for a keyboard', async () => {
+  const onMount = jest.fn();
+  function Question() {
+    useEffect(() => onMount(), []);
+    return null;
+  }
+  const { update } = await open({ footer: <Question /> });
+  update({ keyboardAware: true });
+  expect(onMount).toHaveBeenCalledTimes(1);
 });
 
 test('one that was never open reports nothing', async () => {

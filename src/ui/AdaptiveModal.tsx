@@ -64,24 +64,43 @@ export function AdaptiveModal(props: AdaptiveModalProps) {
   useEscapeKey(visible && dismissible ? requestClose : undefined);
 
   if (!visible) return null;
-  const area = (
-    <ModalArea {...props} isSheet={isSheet} progress={progress} drag={drag} requestClose={requestClose} />
-  );
   return (
     <ModalWindow onRequestClose={requestClose} label={props.accessibilityLabel}>
-      {keyboardAware ? <KeyboardRoom style={styles.fill}>{area}</KeyboardRoom> : area}
+      <Backdrop progress={progress} onPress={dismissible ? requestClose : undefined} />
+      <KeyboardRoom enabled={keyboardAware} style={styles.room}>
+        <Surface {...props} isSheet={isSheet} progress={progress} drag={drag} requestClose={requestClose} />
+      </KeyboardRoom>
     </ModalWindow>
   );
 }
 
-interface ModalAreaProps extends AdaptiveModalProps {
+/** Dims the whole screen, also behind the keyboard: that may come and go while the window is open. */
+function Backdrop({ progress, onPress }: { progress: Animated.Value; onPress?: () => void }) {
+  const { isDark } = useRedesignTokens();
+  const opacity = progress.interpolate({ inputRange: [0, 1], outputRange: [0, isDark ? 0.62 : 0.46] });
+  return (
+    <>
+      <Animated.View style={[styles.backdrop, { opacity }]} />
+      {onPress ? (
+        <View
+          testID="modal-outside"
+          style={StyleSheet.absoluteFill}
+          onStartShouldSetResponder={() => true}
+          onResponderRelease={onPress}
+        />
+      ) : null}
+    </>
+  );
+}
+
+interface SurfaceProps extends AdaptiveModalProps {
   isSheet: boolean;
   progress: Animated.Value;
   drag: Animated.Value;
   requestClose: () => void;
 }
 
-function ModalArea(props: ModalAreaProps) {
+function Surface(props: SurfaceProps) {
   const { isSheet, progress, drag, requestClose, dismissible = true, children } = props;
   const { card, line, isDark } = useRedesignTokens();
   const insets = useSafeAreaInsets();
@@ -94,77 +113,66 @@ function ModalArea(props: ModalAreaProps) {
   const [contentHeight, setContentHeight] = useState(0);
 
   return (
-    <View style={styles.fill}>
-      <Animated.View style={[styles.backdrop, { opacity: along(0, isDark ? 0.62 : 0.46) }]} />
-      {dismissible ? (
-        <View
-          testID="modal-outside"
-          style={StyleSheet.absoluteFill}
-          onStartShouldSetResponder={() => true}
-          onResponderRelease={requestClose}
-        />
-      ) : null}
-      <View
+    <View
+      style={[
+        styles.positioner,
+        { paddingTop: insets.top + EDGE, paddingBottom: bottom },
+        isSheet ? styles.atBottom : styles.centred,
+      ]}
+    >
+      <Animated.View
+        aria-modal
+        accessibilityLabel={props.accessibilityLabel}
+        onAccessibilityEscape={requestClose}
+        testID="modal-surface"
         style={[
-          styles.positioner,
-          { paddingTop: insets.top + EDGE, paddingBottom: bottom },
-          isSheet ? styles.atBottom : styles.centred,
+          styles.surface,
+          isSheet ? styles.sheet : styles.dialog,
+          props.scrollable && styles.shrinking,
+          {
+            backgroundColor: card,
+            borderColor: line,
+            shadowOpacity: isDark ? 0.34 : 0.18,
+            maxWidth: props.maxWidth ?? (deviceInfo.isTV ? 720 : isSheet ? 620 : 430),
+            maxHeight: Math.max(0, height - insets.top - bottom - 2 * EDGE),
+            opacity: progress,
+            transform: [
+              { translateY: isSheet ? Animated.add(entrance, drag) : entrance },
+              { scale: along(isSheet ? 0.99 : 0.965, 1) },
+            ],
+          },
+          props.contentStyle,
         ]}
       >
-        <Animated.View
-          aria-modal
-          accessibilityLabel={props.accessibilityLabel}
-          onAccessibilityEscape={requestClose}
-          testID="modal-surface"
-          style={[
-            styles.surface,
-            isSheet ? styles.sheet : styles.dialog,
-            props.scrollable && styles.shrinking,
-            {
-              backgroundColor: card,
-              borderColor: line,
-              shadowOpacity: isDark ? 0.34 : 0.18,
-              maxWidth: props.maxWidth ?? (deviceInfo.isTV ? 720 : isSheet ? 620 : 430),
-              maxHeight: Math.max(0, height - insets.top - bottom - 2 * EDGE),
-              opacity: progress,
-              transform: [
-                { translateY: isSheet ? Animated.add(entrance, drag) : entrance },
-                { scale: along(isSheet ? 0.99 : 0.965, 1) },
-              ],
-            },
-            props.contentStyle,
-          ]}
-        >
-          {isSheet ? <SheetHeader dismissible={dismissible} drag={drag} requestClose={requestClose} /> : null}
-          {props.scrollable ? (
-            <ScrollView
-              style={styles.scroll}
-              contentContainerStyle={styles.scrolled}
-              keyboardShouldPersistTaps="handled"
-              keyboardDismissMode={DISMISS_ON_DRAG}
-              nestedScrollEnabled
-              bounces={false}
-              showsVerticalScrollIndicator={false}
-              onLayout={({ nativeEvent }) => setShownHeight(nativeEvent.layout.height)}
-              onContentSizeChange={(_, height) => setContentHeight(height)}
-            >
-              {children}
-            </ScrollView>
-          ) : (
-            children
-          )}
-          {props.footer ? (
-            <View
-              style={[
-                styles.footer,
-                { backgroundColor: card, borderTopColor: contentHeight > shownHeight + 1 ? line : card },
-              ]}
-            >
-              {props.footer}
-            </View>
-          ) : null}
-        </Animated.View>
-      </View>
+        {isSheet ? <SheetHeader dismissible={dismissible} drag={drag} requestClose={requestClose} /> : null}
+        {props.scrollable ? (
+          <ScrollView
+            style={styles.scroll}
+            contentContainerStyle={styles.scrolled}
+            keyboardShouldPersistTaps="handled"
+            keyboardDismissMode={DISMISS_ON_DRAG}
+            nestedScrollEnabled
+            bounces={false}
+            showsVerticalScrollIndicator={false}
+            onLayout={({ nativeEvent }) => setShownHeight(nativeEvent.layout.height)}
+            onContentSizeChange={(_, height) => setContentHeight(height)}
+          >
+            {children}
+          </ScrollView>
+        ) : (
+          children
+        )}
+        {props.footer ? (
+          <View
+            style={[
+              styles.footer,
+              { backgroundColor: card, borderTopColor: contentHeight > shownHeight + 1 ? line : card },
+            ]}
+          >
+            {props.footer}
+          </View>
+        ) : null}
+      </Animated.View>
     </View>
   );
 }
@@ -265,14 +273,9 @@ function useClosedReport(visible: boolean, onClosed: (() => void) | undefined) {
 }
 
 const styles = StyleSheet.create({
-  fill: { flex: 1 },
   backdrop: { ...StyleSheet.absoluteFill, backgroundColor: '#000000', pointerEvents: 'none' },
-  positioner: {
-    ...StyleSheet.absoluteFill,
-    paddingHorizontal: SIDE,
-    alignItems: 'center',
-    pointerEvents: 'box-none',
-  },
+  room: { ...StyleSheet.absoluteFill, pointerEvents: 'box-none' },
+  positioner: { flex: 1, paddingHorizontal: SIDE, alignItems: 'center', pointerEvents: 'box-none' },
   centred: { justifyContent: 'center' },
   atBottom: { justifyContent: 'flex-end' },
   surface: {
