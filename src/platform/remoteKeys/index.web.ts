@@ -31,10 +31,13 @@ function followKey(event: KeyboardEvent): void {
 
 /** The controls that can have the focus now: those of the window on top, if there is one. */
 function controls(): HTMLElement[] {
+  // A window that only fades away is inert.
+  const isInUse = (element: Element) => !element.closest('[inert]');
   const top =
-    document.querySelector('dialog[open]') ?? [...document.querySelectorAll('[role="dialog"]')].at(-1);
+    document.querySelector('dialog[open]') ??
+    [...document.querySelectorAll('[role="dialog"]')].filter(isInUse).at(-1);
   const found = (top ?? document).querySelectorAll<HTMLElement>('[tabindex="0"], a[href], button, input');
-  return [...found].filter((element) => element.checkVisibility({ visibilityProperty: true }));
+  return [...found].filter((one) => isInUse(one) && one.checkVisibility({ visibilityProperty: true }));
 }
 
 function focusOn(control: HTMLElement | undefined): void {
