@@ -1,5 +1,5 @@
-import { useState, type ComponentProps, type ReactNode } from 'react';
-import { StyleSheet, View, type LayoutChangeEvent } from 'react-native';
+import type { ComponentProps, ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
 import { useWindowMetrics } from '@/platform/appearance';
 import { Text } from '@/platform/text';
 import { useStore } from '@/tools/store';
@@ -10,6 +10,7 @@ import { useTextWidth } from '@/ui/textScaling';
 import { FONT_SCALE, Fonts } from '@/ui/tokens';
 import { topRoom } from '@/ui/topRoom';
 import { useHomeConnectionLayout } from './useHomeConnectionLayout';
+import { useNewsRoom } from './useNewsRoom';
 
 interface HomeConnectionPanelProps {
   status: string;
@@ -69,22 +70,6 @@ export function HomeConnectionPanel(props: HomeConnectionPanelProps) {
   );
 }
 
-/** News come and go with every attempt to connect: their room stays until it is clear how that ends. */
-function useNewsRoom(children: ReactNode, isBusy: boolean): { view: ReactNode; height: number } {
-  const [height, setHeight] = useState(0);
-  if (!children && !isBusy && height > 0) setHeight(0);
-  const measure = ({ nativeEvent }: LayoutChangeEvent) => setHeight(nativeEvent.layout.height);
-  if (children) {
-    const view = (
-      <View onLayout={measure} style={styles.news}>
-        {children}
-      </View>
-    );
-    return { view, height };
-  }
-  return { view: isBusy && height > 0 ? <View style={{ height }} /> : null, height };
-}
-
 /** Higher windows give the panel room, so that the page doesn't huddle at their top edge. */
 function useRoomAround(): { above: number; below: number } {
   const { height, fontScale } = useWindowMetrics();
@@ -131,5 +116,4 @@ const styles = StyleSheet.create({
   dot: { position: 'absolute', width: DOT, height: DOT, borderRadius: DOT / 2 },
   subtitle: { minHeight: 19, fontSize: 13.5, lineHeight: 19, fontFamily: Fonts.body, textAlign: 'center' },
   hint: { minHeight: HINT_HEIGHT, fontSize: 13, lineHeight: 18, fontFamily: Fonts.body, textAlign: 'center' },
-  news: { paddingBottom: 20 },
 });

@@ -45,6 +45,7 @@ import { useReconnectScheduled, useStatusAnnouncements, useUnderlyingNetwork } f
 import { useFreeHeight } from './useFreeHeight';
 import { useGrowthOffersRefresh } from './useGrowthOffersRefresh';
 import { useHomeLocation } from './useHomeLocation';
+import { useNewsRoom } from './useNewsRoom';
 import { useReady } from './useReady';
 import { useSteadyContent } from './useSteadyContent';
 import { VpnSessionClock } from './VpnSessionClock';
@@ -183,6 +184,7 @@ export function HomeScreen() {
   );
   const trouble =
     session.error && !view.isSettingUp ? <ConnectionError session={session} onConnect={onToggle} /> : null;
+  const troubleBeside = useNewsRoom(layout.isLow ? trouble : null, view.display === 'connecting');
   return (
     <View style={[styles.page, { backgroundColor: tokens.paper }, isMoving && styles.moving]}>
       <StatusBar
@@ -245,7 +247,7 @@ export function HomeScreen() {
             </HomeConnectionPanel>
           </View>
           <View style={twoPanes && [homePanes.second, !layout.isLow && styles.level]}>
-            {layout.isLow && trouble ? <View style={styles.message}>{trouble}</View> : null}
+            {troubleBeside.view}
             {twoPanes ? messages : null}
             {/* Below the toggle, which must not move under a thumb when trouble becomes known. */}
             <HomeIncident
