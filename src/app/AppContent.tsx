@@ -61,7 +61,7 @@ export function AppContent({ keepHomeVisibleWhileLoading }: AppContentProps) {
   );
 }
 
-/** Most phones never need its code. */
+/** Loads the dialog's code only when a TV asks to be let in: most phones never need it. */
 function PairingApproval() {
   const isRequested = useStore(requestedPairing) !== null;
   if (!isRequested) return null;
@@ -69,7 +69,7 @@ function PairingApproval() {
   return createElement(module.TvPairingApproval);
 }
 
-/** The code of this and the next one is loaded only now, so that the start doesn't wait for it. */
+/** The code of the interface, and of what lies over it, is loaded when it is drawn: the start doesn't wait for it. */
 function Interface() {
   const height = useStore(topRoom);
   const isCovered = useStore(arePagesCovered);

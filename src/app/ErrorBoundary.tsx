@@ -12,7 +12,7 @@ import { BootSplashGate } from './BootSplashGate';
 /** Shows a way out when drawing the interface fails. The tunnel runs outside of it and stays up. */
 export function ErrorBoundary({ children }: { children: ReactNode }) {
   const reload = (onReset: () => void) => () => {
-    // The answer that couldn't be drawn may lie there, and would come back with every start for a day.
+    // The stored cache may hold the answer that couldn't be drawn, and would bring it back at every start for a day.
     void wipeQueryCache();
     reviveMountedQueries();
     onReset();
@@ -29,7 +29,7 @@ function ErrorFallback({ onReset }: { onReset: () => void }) {
   const { t } = useTranslation();
   return (
     <ScrollView style={{ backgroundColor: theme.background }} contentContainerStyle={styles.screen}>
-      {/* An error of the first drawing takes the application's own gate with it. */}
+      {/* When the first drawing fails, the usual gate is gone, and the start picture would stay. */}
       <BootSplashGate />
       <View style={styles.column}>
         <Text aria-hidden style={[styles.sign, { color: theme.textPrimary }]}>

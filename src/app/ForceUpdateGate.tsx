@@ -33,7 +33,7 @@ export function ForceUpdateGate() {
   useEffect(() => {
     if (isForced) void apkUpdater.check({ force: true });
   }, [isForced]);
-  // Nobody gets past the gate without a package: one that could not be looked for is looked for again.
+  // A package is the only way past the gate, so a search that found none is repeated.
   useEffect(() => {
     if (isForced && !apkUpdater.getState().release) void apkUpdater.check({ force: true });
   }, [isForced, dataUpdatedAt]);
@@ -43,7 +43,7 @@ export function ForceUpdateGate() {
 function Gate({ config }: { config: RemoteAppConfig }) {
   const { t } = useTranslation();
   const update = useApkUpdate();
-  // Nobody is asked anything over it.
+  // Counts as an open window, over which surveys and messages don't appear.
   useCountedWindow();
   useLayoutEffect(() => {
     arePagesCovered.set(true);

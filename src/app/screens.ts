@@ -127,8 +127,8 @@ type NoStack = 'This screen stands in no stack';
 const WITHOUT_SWIPE: ReadonlySet<RouteName> = new Set(['DeviceLimit', 'PaymentWebView', 'PaySuccess']);
 
 /**
- * A link or message that names one of these while it is open brings it to the front. Twice, the rules of one copy
- * would undo those of the other, and one purchase would lie over the next.
+ * Screens that are open once at most: a link or message that names one brings the open one to the front. Of two
+ * copies, the rules of one would undo those of the other, and one purchase would lie over the next.
  */
 const OPEN_ONCE: ReadonlySet<RouteName> = new Set(['Routing', 'Plans', 'Checkout']);
 

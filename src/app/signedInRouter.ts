@@ -6,8 +6,8 @@ type StackRouter<Action extends NavigationAction> = Router<State, Action>;
 type ActionOptions = Parameters<StackRouter<NavigationAction>['getStateForAction']>[2];
 
 /**
- * When the stack changes under the user, as a device limit comes or goes, what both stacks have stays open: a
- * payment on its way is not lost. The library would leave it alone, with nothing to go back to.
+ * When the stack changes under the user, as a device limit comes or goes, a screen that both stacks have stays open,
+ * so that a payment on its way is not lost. This puts the new stack's first screen below it, to go back to.
  */
 export function overFirstScreen<Action extends NavigationAction>(
   original: StackRouter<Action>,
@@ -26,7 +26,7 @@ export function overFirstScreen<Action extends NavigationAction>(
   };
 }
 
-/** An offer gives its place to the plans, which may lie below it already: what is open once stays so. */
+/** When a screen is replaced by one that is open once at most, an older copy of it below goes. */
 function withoutTwin(state: State, { routeGetIdList }: ActionOptions): State {
   const top = state.routes[state.index]!;
   const idOf = ({ name, params }: typeof top) => routeGetIdList[name]?.({ params: params ?? {} });

@@ -17,7 +17,7 @@ export function handlePushNavigationPayload(data: PushData | null | undefined): 
   if (inAppKey) return requestEngagement({ kind: 'in_app', key: inAppKey });
 
   const target = trimmed(data.action_target);
-  // A link into the application is one whatever the message calls it.
+  // An application link is followed as such, even if the message calls it a web address or a screen.
   if (target && handlePushDeepLink(target)) return;
   if (target) {
     const type = textOf(data.action_type).toLowerCase();

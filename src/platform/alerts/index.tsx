@@ -31,9 +31,9 @@ function openFirst(): void {
 }
 
 /**
- * The system draws its own alerts. It loses one that is asked for while another application is in front, so that the
- * first is opened again at each return, and it takes the open one away with its window: the next window brings back
- * what was only to be read, while a question was about the window that asked it.
+ * Opens alerts that the system has lost. It loses one that is asked for while another application is in front, so the
+ * first is opened again at each return. And it closes the open one with its window: the next window shows it again if
+ * it only told something, but not a question, which was about the window that asked.
  */
 export function AlertHost(): null {
   useEffect(() => {

@@ -1,7 +1,7 @@
 export interface ErrorHook {
   /**
-   * Hears every error that nobody caught. The handler that was there before has it next; where the error
-   * ends the application, once the result has settled.
+   * Calls the handler with every error that nobody caught, then the one that was there before. An error that ends
+   * the application is passed on only when the handler's result has settled.
    */
   install(handler: (error: unknown, isFatal: boolean) => Promise<void> | void): void;
 }

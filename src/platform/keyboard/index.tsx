@@ -21,8 +21,8 @@ export function useKeyboardShown(): boolean {
 }
 
 /**
- * Keeps what is inside above the keyboard: the window reaches behind it. By its padding: the library reckons a lower
- * height from the last one, and never settles when the keyboard grows twice in quick succession.
+ * Keeps what is inside above the keyboard, which covers the window's lower part. It does so by padding: with "height"
+ * the library reckons each height from the last, and never settles when the keyboard grows twice in quick succession.
  */
 export function KeyboardRoom(props: KeyboardRoomProps) {
   return <KeyboardAvoidingView behavior="padding" {...props} />;

@@ -7,9 +7,9 @@ const STEP_MS = 220;
 const SLOT_CHECK_MS = 12_000;
 
 /**
- * Leaves the sign-in screens for the tabs. While the account's device slots are checked there are none: then
- * for the screen that the navigator replaces by them when the check ends. A screen that both stacks have would
- * otherwise stay, with nothing to go back to.
+ * Leaves the sign-in screens for the first screen of the present stack: the tabs, or `DeviceLimit` while the
+ * account's device slots are checked. Otherwise a sign-in screen that both stacks have would stay open, with nothing
+ * to go back to.
  */
 export function resetToMain(): void {
   const state = mountedStack();
