@@ -54,6 +54,8 @@ describe('the consent gate', () => {
 
     vpn.grant({ dataConsent: true });
     expect(await requestAndroidVpnConsent()).toBe(true);
+    vpn.controls.failNext('hasVpnDataConsent');
+    expect(await requestAndroidVpnConsent()).toBe(true);
     expect(heard).toHaveBeenCalledTimes(2);
     unsubscribe();
   });

@@ -87,13 +87,17 @@ export function subscribeToVpnConsent(listener: () => void): () => void {
   return consentChanged.subscribe(listener);
 }
 
+let lastAnswer = false;
+
+/** What the native side said last holds when it fails: a tunnel that comes back must not wait for the user. */
 async function hasConsent(): Promise<boolean> {
   try {
     const asked = VPNNativeModule?.hasVpnDataConsent?.();
-    return Boolean(asked && (await withTimeout(asked, CONSENT_TIMEOUT_MS, () => false)));
+    if (asked) lastAnswer = Boolean(await withTimeout(asked, CONSENT_TIMEOUT_MS, () => lastAnswer));
   } catch {
-    return false;
+    // As above.
   }
+  return lastAnswer;
 }
 
 const PERMISSION_TIMEOUT_MS = 60_000;
