@@ -31,6 +31,7 @@ export function snapshotOf(state: VPNState, context: Partial<VPNContext> = {}): 
     reconnectScheduledAt: null,
     isStarting: false,
     isTunnelKnown: true,
+    isLeftToSystem: false,
   };
 }
 

@@ -12,7 +12,7 @@ import { subscribeVpnStatus } from '@/platform/vpnModule';
 import { DefaultVPNConnector } from './connector';
 import { setDeviceSlotBlocked, setSlotChecker } from './deviceSlot';
 import { isVpnConsentRequested, resolveAndroidVpnConsent, setAccountReader } from './gates';
-import { DEFAULT_RETRY_CONFIG, timeoutsForPlatform } from './rules';
+import { DEFAULT_RETRY_CONFIG, isUnderWay, timeoutsForPlatform } from './rules';
 import { VPNError, type VPNSnapshot } from './types';
 import { VPNStateMachine } from './VPNStateMachine';
 
@@ -447,6 +447,14 @@ describe('a tunnel that drops', () => {
     expect(machine.getSnapshot().reconnectScheduledAt).not.toBeNull();
   });
 
+  it('comes back also when the system gives up', async () => {
+    vpn.dropAndRestore(60_000);
+    expect(isUnderWay(machine.getSnapshot())).toBe(true);
+    vpn.drop('unknown');
+    await pass(2000);
+    expect(state()).toBe('connected');
+  });
+
   it.each([
     ['', async () => undefined],
     [' and a connect was called off', async () => void machine.connect(paris)],
@@ -780,12 +788,33 @@ describe('changing the server', () => {
     expect(context().location).toBe(frankfurt);
   });
 
+  it('is under way from the start, so that a newer choice takes its place', async () => {
+    await connected();
+    vpn.controls.delayNext('disconnect', 1000);
+    const switched = machine.switchLocation(paris);
+    expect(state()).toBe('disconnecting');
+    expect(isUnderWay(machine.getSnapshot())).toBe(true);
+    await pass(1000);
+    await switched;
+    expect(machine.getSnapshot()).toMatchObject({ state: 'connected', isStarting: false });
+  });
+
+  it('brings the tunnel back up also when the store is busy just then', async () => {
+    await connected();
+    vpn.controls.delayNext('disconnect', 1000);
+    void machine.switchLocation(paris);
+    await pass(500);
+    simulated.keyValue.controls.failNext('getItem');
+    await pass(3000);
+    expect(vpn.connectedUri()).toBe(uriOf(paris));
+  });
+
   it('follows the tunnel to another server', async () => {
     await storage.setVlessUriById({ paris: uriOf(paris) });
     await connected();
     await vpn.module.switchServer?.(uriOf(paris));
     await pass();
-    expect(context()).toMatchObject({ location: paris, vlessConfig: uriOf(paris) });
+    expect(snapshots.at(-1)!.context).toMatchObject({ location: paris, vlessConfig: uriOf(paris) });
     expect(states).toEqual(['idle', 'loading_config', 'connecting', 'connected']);
   });
 

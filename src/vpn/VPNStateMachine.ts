@@ -138,8 +138,9 @@ export class VPNStateMachine {
       context: Object.freeze({ ...this._context, stats: { ...this._context.stats } }),
       updatedAt: this._updatedAt,
       reconnectScheduledAt: this._autoReconnectAt ?? this._retryWait?.at ?? null,
-      isStarting: this._isStarting && this._in('idle', 'error'),
+      isStarting: this._isStarting && this._in('idle', 'error', 'disconnecting'),
       isTunnelKnown: this._isTunnelKnown,
+      isLeftToSystem: this._nativeReconnectManagedBySystem && this._shouldStayConnected,
     };
   }
 
@@ -195,7 +196,13 @@ export class VPNStateMachine {
     };
 
     this._shouldStayConnected = true;
-    if ((await confirmVpnAccess()) !== 'allowed') return refuse();
+    const access = await confirmVpnAccess();
+    if (access === 'unreadable' && !superseded()) {
+      // The store may only be busy. After a refusal, a tunnel that gave way to this one would stay down.
+      this._scheduleAutoReconnect(location);
+      return true;
+    }
+    if (access !== 'allowed') return refuse();
     if (isDeviceSlotBlocked() && (await isSlotStillMissing())) return refuse();
     if (!this._shouldStayConnected) return true;
     if (!(await requestAndroidVpnConsent())) return refuse();
@@ -309,7 +316,9 @@ export class VPNStateMachine {
       return 'superseded';
     }
     const expected = this.connectionIntentVersion + 1;
-    await this.disconnect();
+    const stopped = this.disconnect();
+    this._setStarting(true);
+    await stopped;
     return this.connectionIntentVersion === expected ? this.connect(location) : 'superseded';
   }
 
@@ -338,6 +347,7 @@ export class VPNStateMachine {
     }
     this._pendingNativeServerSwitch = null;
     this._patchContext({ location, vlessConfig: uri });
+    this._emit();
     return true;
   }
 
@@ -366,6 +376,7 @@ export class VPNStateMachine {
       return;
     }
 
+    const wasLeftToSystem = this._nativeReconnectManagedBySystem;
     this._nativeReconnectManagedBySystem = details.reconnectManagedBySystem === true && cause !== 'user';
     this._isNativeComingBack = this._nativeReconnectManagedBySystem;
     if (this._in('loading_config', 'connecting')) {
@@ -375,12 +386,15 @@ export class VPNStateMachine {
       this._abort?.abort();
     } else if (this._state === 'connected') {
       this._onTunnelDropped(cause);
+    } else if (wasLeftToSystem && this._in('idle', 'error')) {
+      // The system has given up bringing the tunnel back.
+      this._goOnAfterStop(cause);
     }
   }
 
   private _onTunnelDropped(cause: DisconnectCause): void {
-    const { location, engineId } = this._context;
     if (cause !== 'user' && cause !== 'accessNotActive') {
+      const { location, engineId } = this._context;
       appLog.warn('vpn', `tunnel dropped cause=${cause} stayConnected=${this._shouldStayConnected}`);
       emitDiagnosticsEvent({
         type: 'tunnel_drop',
@@ -393,7 +407,11 @@ export class VPNStateMachine {
     }
     this._stopStatsTimer();
     this._transition('idle', NO_TUNNEL);
+    this._goOnAfterStop(cause);
+  }
 
+  private _goOnAfterStop(cause: DisconnectCause): void {
+    const { location } = this._context;
     switch (cause) {
       case 'accessNotActive':
         this._endIntent();
@@ -482,6 +500,7 @@ export class VPNStateMachine {
         ...(uri && { vlessConfig: uri }),
         ...(startedAt && { connectedAt: startedAt, connectionTime: secondsSince(startedAt) }),
       });
+      this._emit();
     } else if (this._in('idle', 'error') && !this._isUnstable()) {
       const selected = location ?? (await storage.getSelectedLocation().catch(() => null));
       if (superseded() || !this._in('idle', 'error') || this._operation) return;
@@ -807,10 +826,7 @@ export class VPNStateMachine {
       await untilInFront();
       if (!isOvertaken() && (await isVpnPermissionMissing())) this._endIntent();
     }
-    // A connect refuses while the store can't be read, and the tunnel would then stay down.
-    const isUnreadable = (await readVpnAccess()) === 'unreadable';
     if (!this._shouldStayConnected || isOvertaken()) return;
-    if (isUnreadable) return this._scheduleAutoReconnect(location);
     await this.connect(location).catch(() => this._scheduleAutoReconnect(location));
   }
 

@@ -14,10 +14,11 @@ export const VALID_TRANSITIONS: Readonly<Record<VPNState, readonly VPNState[]>> 
   error: ['idle', 'loading_config', 'connected'],
 };
 
-/** Connected, or on the way there: also while the machine waits to reconnect. */
-export function isUnderWay({ state, isStarting, reconnectScheduledAt }: VPNSnapshot): boolean {
+/** Connected, or on the way there: also while the machine or the system is about to reconnect. */
+export function isUnderWay(snapshot: VPNSnapshot): boolean {
+  const { state, isStarting, reconnectScheduledAt, isLeftToSystem } = snapshot;
   const isUp = ['connected', 'connecting', 'loading_config'].includes(state);
-  return isUp || isStarting || reconnectScheduledAt !== null;
+  return isUp || isStarting || reconnectScheduledAt !== null || isLeftToSystem;
 }
 
 export const NO_STATS = { bytesReceived: 0, bytesSent: 0 } as const;

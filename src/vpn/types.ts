@@ -63,6 +63,8 @@ export interface VPNSnapshot {
   isStarting: boolean;
   /** False from the start until the native side has said whether a tunnel runs. */
   isTunnelKnown: boolean;
+  /** The system is bringing back a tunnel that it has lost. */
+  isLeftToSystem: boolean;
 }
 
 /** Why the native side says that the tunnel stopped. */
