@@ -4,20 +4,24 @@ import { useSyncExternalStore } from 'react';
 export interface Store<T> {
   get(): T;
   set(next: T | ((current: T) => T)): void;
+  /** Lays these fields over the current ones. */
+  patch(changes: Partial<T>): void;
   subscribe(listener: () => void): () => void;
 }
 
 export function createStore<T>(initial: T): Store<T> {
   let value = initial;
   const listeners = new Set<() => void>();
+  const set: Store<T>['set'] = (next) => {
+    const resolved = typeof next === 'function' ? (next as (current: T) => T)(value) : next;
+    if (Object.is(resolved, value)) return;
+    value = resolved;
+    for (const listener of [...listeners]) listener();
+  };
   return {
     get: () => value,
-    set(next) {
-      const resolved = typeof next === 'function' ? (next as (current: T) => T)(value) : next;
-      if (Object.is(resolved, value)) return;
-      value = resolved;
-      for (const listener of [...listeners]) listener();
-    },
+    set,
+    patch: (changes) => set({ ...value, ...changes }),
     subscribe(listener) {
       listeners.add(listener);
       return () => {

@@ -67,7 +67,7 @@ export const isBadPackage = (code: string | null) => code !== null && BAD_PACKAG
 /** Keeps an application up to date that no store looks after: finds, fetches and installs its newer packages. */
 export function createApkUpdater({ module, fetchLatestRelease }: UpdaterServices) {
   const store = createStore(NO_UPDATE);
-  const patch = (changes: Partial<ApkUpdateState>) => store.set((now) => ({ ...now, ...changes }));
+  const { patch } = store;
   const isNow = (status: ApkUpdateState['status']) => store.get().status === status;
 
   /** The package that was downloaded and verified. */

@@ -58,7 +58,7 @@ export function createSurveyRun(survey: Survey): SurveyRun {
     hasFailed: false,
   });
   let tellFinished: ((outcome: SurveyOutcome) => void) | null = null;
-  const change = (patch: Partial<SurveyProgress>) => progress.set((current) => ({ ...current, ...patch }));
+  const { patch } = progress;
 
   const finish = (completed: boolean) => {
     unfinished.delete(survey);
@@ -83,7 +83,7 @@ export function createSurveyRun(survey: Survey): SurveyRun {
       const { answers, chosen, isSending } = progress.get();
       // The answer being sent must stay the one that the user sees.
       if (isSending) return;
-      change({
+      patch({
         answers: new Map(answers).set(step.id, answer),
         chosen: new Map(chosen).set(step.id, option),
       });
@@ -94,16 +94,16 @@ export function createSurveyRun(survey: Survey): SurveyRun {
       if (isSending || !mayGoOn(step, answers)) return;
       const answer = answers.get(step.id);
       if (isAnswered(answer)) {
-        change({ isSending: true });
+        patch({ isSending: true });
         const arrived = await submitSurveyStep(survey.key, submissionId, step.id, answer).catch(() => false);
         // A choice that didn't arrive is let go. A typed text stops the user once, to try it again.
         if (!arrived && step.type === 'free_text' && !hasFailed) {
-          return change({ isSending: false, hasFailed: true });
+          return patch({ isSending: false, hasFailed: true });
         }
       }
       const next = nextStepIndex(steps, position, chosen.get(step.id));
       const isEnd = next >= steps.length;
-      change({ position: isEnd ? position : next, isSending: false, hasFailed: false });
+      patch({ position: isEnd ? position : next, isSending: false, hasFailed: false });
       if (isEnd) finish(true);
     },
     close: () => finish(false),

@@ -32,7 +32,7 @@ export function createCardBinding(
     hasChanged: false,
     errorKey: null,
   });
-  const patch = (changes: Partial<CardBindingState>) => state.set((now) => ({ ...now, ...changes }));
+  const { patch } = state;
 
   async function openPage(): Promise<void> {
     const { pending } = state.get();

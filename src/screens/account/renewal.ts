@@ -47,7 +47,7 @@ const OFFER_WAIT_MS = 8000;
 export function createRenewal(services: RenewalServices) {
   const { api, track, say } = services;
   const state = createStore(CLOSED);
-  const patch = (changes: Partial<RenewalState>) => state.set((now) => ({ ...now, ...changes }));
+  const { patch } = state;
 
   /** The revision is the one that the user was shown. */
   async function change(autoRenew: boolean, revision?: string, extra: RenewalChange = {}): Promise<void> {

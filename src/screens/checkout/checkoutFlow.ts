@@ -59,7 +59,7 @@ export function createCheckoutFlow(checkoutSessionId: string, exits: Exits) {
   async function readPending(): Promise<void> {
     try {
       const pending = await getPendingPurchase();
-      state.set((current) => ({ ...current, pending }));
+      state.patch({ pending });
     } catch {
       // Paying tells when the journal can't be read; until then what was known stays.
     }
@@ -67,11 +67,11 @@ export function createCheckoutFlow(checkoutSessionId: string, exits: Exits) {
 
   async function run(running: 'payment' | 'check', work: () => Promise<void>): Promise<void> {
     if (state.get().running) return;
-    state.set((current) => ({ ...current, running }));
+    state.patch({ running });
     try {
       await work();
     } finally {
-      state.set((current) => ({ ...current, running: null }));
+      state.patch({ running: null });
     }
   }
 

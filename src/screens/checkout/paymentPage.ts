@@ -59,7 +59,7 @@ export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exit
   let wasBlockedShown = false;
   let isAbandoned = false;
 
-  const show = (feedback: PaymentFeedback | null) => state.set((current) => ({ ...current, feedback }));
+  const show = (feedback: PaymentFeedback | null) => state.patch({ feedback });
 
   function trackFailure(name: string, errorCode: string, details: object, severity = 'error'): void {
     analyticsService.trackNow(name, { ...about, ...details }, { status: 'failed', errorCode, severity });
@@ -76,7 +76,7 @@ export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exit
     if (isFinished || running) return Promise.resolve();
     running = work().finally(() => {
       running = null;
-      if (!closing.signal.aborted) state.set((current) => ({ ...current, isChecking: false }));
+      if (!closing.signal.aborted) state.patch({ isChecking: false });
     });
     return running;
   }

@@ -78,7 +78,7 @@ const CODE_LIFE_MS = 900_000;
  */
 export function createDeviceAddition(onDevicesChanged: () => void) {
   const state = createStore({ ...EMPTY, name: unfinishedDeviceName.get() });
-  const patch = (changes: Partial<AdditionState>) => state.set((now) => ({ ...now, ...changes }));
+  const { patch } = state;
   const makeLinkDevice = createLinkDeviceMaker();
   let copiedTimer: ReturnType<typeof setTimeout> | undefined;
   let invitedAt = 0;

@@ -42,7 +42,7 @@ export function createDeviceList({ api, cache, isOnline, getInstallationId }: Li
     hasFailed: false,
     isRefreshing: false,
   });
-  const change = (part: Partial<ListState>) => store.set((held) => ({ ...held, ...part }));
+  const { patch } = store;
   let newest = 0;
   let running = 0;
   let isKnown = false;
@@ -57,21 +57,21 @@ export function createDeviceList({ api, cache, isOnline, getInstallationId }: Li
     if (running === mine) running = 0;
     if (!isCurrent()) return;
     const hasFailed = !isLoaded && !silent && !isKnown && store.get().devices.length === 0;
-    change({ isLoading: false, isRefreshing: false, ...(hasFailed && { hasFailed }) });
+    patch({ isLoading: false, isRefreshing: false, ...(hasFailed && { hasFailed }) });
   }
 
   /** False when the service could not be asked. */
   async function read(isCurrent: () => boolean): Promise<boolean> {
     const installationId = await getInstallationId().catch(() => null);
     if (!isCurrent()) return true;
-    change({ installationId });
+    patch({ installationId });
 
     if (!isKnown) {
       const cached = await cache.load();
       if (!isCurrent()) return true;
       // Who was online then says nothing about now.
       const devices = cached.map((device) => ({ ...device, isOnline: false }));
-      if (devices.length > 0) change({ devices, isLoading: false });
+      if (devices.length > 0) patch({ devices, isLoading: false });
     }
     const canAsk = await isOnline();
     if (!isCurrent()) return true;
@@ -86,7 +86,7 @@ export function createDeviceList({ api, cache, isOnline, getInstallationId }: Li
     isKnown = true;
     const held = store.get().devices;
     // An unchanged list keeps its identity, so that nothing is drawn again for it.
-    change({ hasFailed: false, devices: isSameList(held, devices) ? held : devices });
+    patch({ hasFailed: false, devices: isSameList(held, devices) ? held : devices });
     await cache.save(filterRemovedDevices(devices));
     return true;
   }
@@ -96,15 +96,15 @@ export function createDeviceList({ api, cache, isOnline, getInstallationId }: Li
     open: () => void loadDevices({ silent: isKnown }),
     update: () => void loadDevices({ silent: true }),
     refresh() {
-      change({ isRefreshing: true });
+      patch({ isRefreshing: true });
       void loadDevices();
     },
     retry() {
-      change({ isLoading: true });
+      patch({ isLoading: true });
       void loadDevices();
     },
     replace(device) {
-      change({ devices: store.get().devices.map((one) => (one.id === device.id ? device : one)) });
+      patch({ devices: store.get().devices.map((one) => (one.id === device.id ? device : one)) });
       void loadDevices();
     },
   };

@@ -47,7 +47,7 @@ export function createGiftCheckout(product: GiftProduct, accountId: string, exit
     hasPriceMoved: false,
     failure: null,
   });
-  const change = (changes: Partial<GiftCheckoutState>) => state.set((now) => ({ ...now, ...changes }));
+  const { patch } = state;
   let attempt: (GiftAttempt & { isStored: boolean }) | null = null;
 
   async function keep(next: GiftAttempt): Promise<GiftAttempt> {
@@ -103,7 +103,7 @@ export function createGiftCheckout(product: GiftProduct, accountId: string, exit
       const { amountRub } = state.get();
       // A price that the answer doesn't name stands on the provider's page.
       if (order?.amountRub && order.amountRub !== amountRub) {
-        change({ amountRub: order.amountRub, hasPriceMoved: true });
+        patch({ amountRub: order.amountRub, hasPriceMoved: true });
         exits.priceMoved();
       } else {
         exits.pay(answer.data, confirmation.confirmation_url, amountRub, storageKey);
@@ -120,23 +120,23 @@ export function createGiftCheckout(product: GiftProduct, accountId: string, exit
     /** When the screen comes to the front: the payment page may have ended the attempt meanwhile. */
     async prepare(): Promise<void> {
       if (state.get().isBusy) return;
-      change({ isReady: false });
+      patch({ isReady: false });
       // A key that can't be read here is looked for again at the press.
       await findAttempt().catch(() => undefined);
-      change({ isReady: true });
+      patch({ isReady: true });
     },
 
     async pay(): Promise<void> {
       const { isReady, isBusy, amountRub } = state.get();
       if (!isReady || isBusy) return;
-      change({ isBusy: true, hasPriceMoved: false, failure: null });
+      patch({ isBusy: true, hasPriceMoved: false, failure: null });
       analyticsService.trackNow('gift_checkout_started', {
         product_id: product.id,
         days: product.days,
         amount_rub: amountRub,
       });
       const failure = await start().catch((): ApiFailure => ({ success: false }));
-      change({ isBusy: false, failure });
+      patch({ isBusy: false, failure });
     },
   };
 }

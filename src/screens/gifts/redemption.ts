@@ -57,26 +57,26 @@ export function createRedemption({ openAccountAccess, refreshAccount }: Redempti
     isPreviewing: false,
     isRedeeming: false,
   });
-  const change = (changes: Partial<RedemptionState>) => state.set((now) => ({ ...now, ...changes }));
+  const { patch } = state;
   const isEntered = (code: string) => normalizeGiftCode(state.get().text) === code;
 
   async function previewCode(code: string): Promise<void> {
     if (state.get().isPreviewing) return;
-    change({ isPreviewing: true, messageKey: null, preview: null });
+    patch({ isPreviewing: true, messageKey: null, preview: null });
     const answer = await apiService.previewGift(code).catch(() => NO_ANSWER);
     if (!answer.success && FINAL_CODES.includes(answer.errorCode ?? '')) await forgetPendingCode(code);
     // This account may have redeemed it, and the answer got lost, perhaps with the whole application.
     const added = answer.errorCode === 'gift_already_redeemed' ? await findRedeemed(code) : 0;
-    change({ isPreviewing: false });
+    patch({ isPreviewing: false });
     if (added) return succeed(added);
     // Meanwhile another code may have been entered: the answer says nothing about that one.
     if (!isEntered(code)) return;
-    change(answer.success ? { preview: answer.data } : { messageKey: giftErrorKey(answer.errorCode) });
+    patch(answer.success ? { preview: answer.data } : { messageKey: giftErrorKey(answer.errorCode) });
   }
 
   async function succeed(daysAdded: number): Promise<void> {
     unfinishedGiftCode.set('');
-    change({ daysAdded, preview: null });
+    patch({ daysAdded, preview: null });
     await refreshAccount();
     await queryClient.invalidateQueries({ queryKey: GIFTS_QUERY_KEY });
   }
@@ -90,7 +90,7 @@ export function createRedemption({ openAccountAccess, refreshAccount }: Redempti
       const given = token || pending;
       if (!given) return;
       const { formatted, canonical } = parseGiftCodeInput(given);
-      change({ text: formatted });
+      patch({ text: formatted });
       if (canonical) await previewCode(canonical);
       else if (given === pending) await forget();
     },
@@ -99,12 +99,12 @@ export function createRedemption({ openAccountAccess, refreshAccount }: Redempti
       const { formatted, hasAmbiguousCharacters } = parseGiftCodeInput(input);
       const messageKey = hasAmbiguousCharacters ? 'gifts.ambiguousCharacters' : null;
       unfinishedGiftCode.set(formatted);
-      change({ text: formatted, preview: null, messageKey });
+      patch({ text: formatted, preview: null, messageKey });
     },
 
     clear(): void {
       unfinishedGiftCode.set('');
-      change({ text: EMPTY_GIFT_CODE, preview: null, messageKey: null });
+      patch({ text: EMPTY_GIFT_CODE, preview: null, messageKey: null });
       void forget();
     },
 
@@ -112,19 +112,19 @@ export function createRedemption({ openAccountAccess, refreshAccount }: Redempti
       const { canonical, hasAmbiguousCharacters } = parseGiftCodeInput(state.get().text);
       if (canonical) void previewCode(canonical);
       else
-        change({ messageKey: hasAmbiguousCharacters ? 'gifts.ambiguousCharacters' : 'gifts.codeIncomplete' });
+        patch({ messageKey: hasAmbiguousCharacters ? 'gifts.ambiguousCharacters' : 'gifts.codeIncomplete' });
     },
 
     async activate({ userRole, isGuestMode }: Redeemer): Promise<void> {
       const { text, preview, isRedeeming } = state.get();
       const code = normalizeGiftCode(text);
       if (!code || !preview || isRedeeming) return;
-      change({ isRedeeming: true, messageKey: null });
+      patch({ isRedeeming: true, messageKey: null });
       try {
         // Whoever signs in on the way wants it for that account.
         await keepGiftCode(code, { isForAccount: false }).catch(() => undefined);
         if (userRole === 'child') {
-          change({ messageKey: giftErrorKey('invited_account_not_allowed') });
+          patch({ messageKey: giftErrorKey('invited_account_not_allowed') });
           return openAccountAccess('login');
         }
         if (isGuestMode || userRole === 'guest') return openAccountAccess('save');
@@ -133,14 +133,14 @@ export function createRedemption({ openAccountAccess, refreshAccount }: Redempti
         if (typeof outcome !== 'number') {
           // Left waiting, one's own gift would be offered again at every start.
           if (outcome.errorCode === 'self_redeem_not_allowed') await forgetPendingCode(code);
-          return change({ messageKey: giftErrorKey(outcome.errorCode) });
+          return patch({ messageKey: giftErrorKey(outcome.errorCode) });
         }
         await forgetPendingCode(code);
         await succeed(outcome);
       } catch {
-        change({ messageKey: giftErrorKey(undefined) });
+        patch({ messageKey: giftErrorKey(undefined) });
       } finally {
-        change({ isRedeeming: false });
+        patch({ isRedeeming: false });
       }
     },
   };

@@ -109,7 +109,7 @@ export function createLocationSelection(services: SelectionServices): LocationSe
         if (!isStopped) onUnavailable();
       })
       .then(() => {
-        if (!isStopped) store.set((held) => ({ ...held, isChoosing: false }));
+        if (!isStopped) store.patch({ isChoosing: false });
       });
     const wasAutomatic = store.get().isAutomatic;
     automaticLocation.read().then(

@@ -39,7 +39,7 @@ export function createLocationList({ catalogue, pingLocations }: ListServices): 
     isRefreshing: false,
     isPinging: false,
   });
-  const change = (part: Partial<ListState>) => store.set((held) => ({ ...held, ...part }));
+  const { patch } = store;
   let lastPassAt = 0;
 
   async function load(force: boolean): Promise<boolean> {
@@ -52,12 +52,12 @@ export function createLocationList({ catalogue, pingLocations }: ListServices): 
     } catch {
       return false;
     } finally {
-      change({ isLoading: false, isRefreshing: false });
+      patch({ isLoading: false, isRefreshing: false });
     }
   }
 
   function show(locations: Location[]): void {
-    change({ locations });
+    patch({ locations });
     void measure(locations);
   }
 
@@ -65,18 +65,18 @@ export function createLocationList({ catalogue, pingLocations }: ListServices): 
   async function measure(locations: Location[]): Promise<void> {
     if (locations.length === 0 || store.get().isPinging || isWithinLast(PASS_EVERY_MS, lastPassAt)) return;
     lastPassAt = Date.now();
-    change({ isPinging: true });
+    patch({ isPinging: true });
     try {
       const answer = await pingLocations(locations);
       if (answer.success) {
         // Laid over the list of this moment: the catalogue may have changed while the pings were measured.
-        change({ locations: withPingsOf(store.get().locations, answer.data) });
+        patch({ locations: withPingsOf(store.get().locations, answer.data) });
         catalogue.mergePingResults(answer.data);
       }
     } catch {
       // The next pass measures again.
     } finally {
-      change({ isPinging: false });
+      patch({ isPinging: false });
     }
   }
 
@@ -85,7 +85,7 @@ export function createLocationList({ catalogue, pingLocations }: ListServices): 
     follow: () => catalogue.subscribeLocations(show),
     load: () => load(false),
     refresh() {
-      change({ isRefreshing: true });
+      patch({ isRefreshing: true });
       return load(true);
     },
   };

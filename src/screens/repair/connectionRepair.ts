@@ -47,7 +47,7 @@ export function createConnectionRepair() {
     hasSendFailed: false,
     outcome: null,
   });
-  const patch = (changes: Partial<RepairState>) => store.set((now) => ({ ...now, ...changes }));
+  const { patch } = store;
 
   async function diagnose(): Promise<ConnectionDiagnosticsResult> {
     const result = await runConnectionDiagnostics();

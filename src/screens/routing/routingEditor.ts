@@ -42,7 +42,7 @@ export function createRoutingEditor(services: RoutingEditorServices) {
     isApplying: false,
     notice: null,
   });
-  const set = (change: Partial<Editing>) => store.set((held) => ({ ...held, ...change }));
+  const { patch } = store;
 
   /** Reads everything; the result stops that. */
   function open(): () => void {
@@ -51,14 +51,14 @@ export function createRoutingEditor(services: RoutingEditorServices) {
       const prefs = await services.load();
       const draft = await services.loadDraft().catch(() => null);
       if (!isOpen) return;
-      set({ prefs: draft ?? prefs, stored: JSON.stringify(prefs) });
+      patch({ prefs: draft ?? prefs, stored: JSON.stringify(prefs) });
       if ((await readList()) || !isOpen || !prefs.useSubscriptionRouting) return;
       // The list comes with the subscription, which an older version may have read and stored without it.
       await services.catalogue.refresh().catch(() => undefined);
       if (isOpen) await readList();
     };
     read().catch(() => {
-      if (isOpen && !store.get().stored) set({ notice: { type: 'error', text: 'common.tryLater' } });
+      if (isOpen && !store.get().stored) patch({ notice: { type: 'error', text: 'common.tryLater' } });
     });
     return () => {
       isOpen = false;
@@ -72,14 +72,14 @@ export function createRoutingEditor(services: RoutingEditorServices) {
   async function readList(): Promise<boolean> {
     const overlay = parseOverlay(await services.storage.getSubscriptionRoutingOverlay());
     if (!overlay?.rules?.length) return false;
-    set({ listCounts: summarizeOverlay(overlay) });
+    patch({ listCounts: summarizeOverlay(overlay) });
     return true;
   }
 
   /** Each copy keeps the order of its fields: compared as JSON, an undone change is then none. */
   function edit(change: Partial<RoutingPrefs>): void {
     const prefs = { ...store.get().prefs, ...change };
-    set({ prefs });
+    patch({ prefs });
     keepDraft(prefs);
   }
 
@@ -95,9 +95,9 @@ export function createRoutingEditor(services: RoutingEditorServices) {
   /** A running tunnel takes the rules only when it starts anew. Gives the new notice; null when there is nothing to do. */
   async function apply({ reconnect }: { reconnect: boolean }): Promise<Editing['notice']> {
     if (store.get().isApplying || !hasChanges(store.get())) return null;
-    set({ isApplying: true, notice: null });
+    patch({ isApplying: true, notice: null });
     const notice = await applyNow(reconnect);
-    set({ notice, isApplying: false });
+    patch({ notice, isApplying: false });
     return notice;
   }
 
@@ -109,7 +109,7 @@ export function createRoutingEditor(services: RoutingEditorServices) {
     } catch {
       return { type: 'error', text: 'routing.saveError' };
     }
-    set({ stored: JSON.stringify(prefs) });
+    patch({ stored: JSON.stringify(prefs) });
     keepDraft(null);
 
     const isConnected = () => services.vpn.getSnapshot().state === 'connected';

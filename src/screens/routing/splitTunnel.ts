@@ -28,27 +28,27 @@ export function createSplitTunnel(native: NativeLists | undefined) {
     excluded: new Set(),
     isSaving: false,
   });
-  const set = (change: Partial<SplitTunnel>) => store.set((held) => ({ ...held, ...change }));
+  const { patch } = store;
 
   /** Both lists or none: a choice made without the exclusions would wipe them. */
   async function load(): Promise<void> {
-    set({ state: 'loading' });
+    patch({ state: 'loading' });
     try {
       const [apps, excluded] = await Promise.all([
         native?.getInstalledApps?.() ?? [],
         native?.getSplitTunnelApps?.() ?? [],
       ]);
       const saved = new Set(excluded);
-      set({ state: 'ready', apps: byLabel(apps), saved, excluded: saved });
+      patch({ state: 'ready', apps: byLabel(apps), saved, excluded: saved });
     } catch {
-      set({ state: 'failed' });
+      patch({ state: 'failed' });
     }
   }
 
   function toggle(packageName: string): void {
     const excluded = new Set(store.get().excluded);
     if (!excluded.delete(packageName)) excluded.add(packageName);
-    set({ excluded });
+    patch({ excluded });
   }
 
   /** The key of the text that says why nothing was saved; null when all is. */
@@ -56,15 +56,15 @@ export function createSplitTunnel(native: NativeLists | undefined) {
     const { excluded, isSaving } = store.get();
     if (isSaving) return null;
     if (!native?.setSplitTunnelApps) return 'splitTunnel.unsupported';
-    set({ isSaving: true });
+    patch({ isSaving: true });
     try {
       await native.setSplitTunnelApps([...excluded]);
-      set({ saved: excluded });
+      patch({ saved: excluded });
       return null;
     } catch {
       return 'splitTunnel.saveFailedBody';
     } finally {
-      set({ isSaving: false });
+      patch({ isSaving: false });
     }
   }
 

@@ -64,17 +64,17 @@ export function createPreferencesEditor() {
     isSaving: false,
     notice: null,
   });
-  const set = (patch: Partial<Editing>) => state.set((current) => ({ ...current, ...patch }));
+  const { patch } = state;
 
-  async function save(next: Partial<NotificationPreferences>, patch: object): Promise<void> {
+  async function save(next: Partial<NotificationPreferences>, body: object): Promise<void> {
     const { isSaving, shown: before } = state.get();
     if (isSaving) return;
     const isSameSession = storage.sameSession();
-    set({ isSaving: true, shown: { ...before, ...next } });
-    const answer = await apiService.updateNotificationPreferences(patch);
-    if (!isSameSession()) return set({ isSaving: false, notice: null });
+    patch({ isSaving: true, shown: { ...before, ...next } });
+    const answer = await apiService.updateNotificationPreferences(body);
+    if (!isSameSession()) return patch({ isSaving: false, notice: null });
     const isSaved = answer.success && Boolean(answer.data);
-    set({
+    patch({
       isSaving: false,
       shown: isSaved ? normalizePreferences(answer.data) : before,
       notice: isSaved ? 'saved' : 'saveFailed',
@@ -84,13 +84,13 @@ export function createPreferencesEditor() {
   return {
     state,
     async load(): Promise<void> {
-      set({ phase: 'loading' });
+      patch({ phase: 'loading' });
       const isSameSession = storage.sameSession();
       const answer = await apiService.getNotificationPreferences();
       // Another session's answer is worth nothing, and leaves the user a way to ask again.
       if (isSameSession() && answer.success && answer.data) {
-        set({ phase: 'ready', shown: normalizePreferences(answer.data) });
-      } else set({ phase: 'failed' });
+        patch({ phase: 'ready', shown: normalizePreferences(answer.data) });
+      } else patch({ phase: 'failed' });
     },
     setCategory(category: EditableCategory, on: boolean): Promise<void> {
       const { push } = state.get().shown;

@@ -12,15 +12,7 @@ import {
 import { createStore } from '@/tools/store';
 import { triggerHaptic } from '@/ui/haptics';
 import { readMessages, readTickets, settleOutbox } from './delivery';
-import {
-  arrivals,
-  attendOutbox,
-  keepOutbox,
-  outbox,
-  patchOutbox,
-  supportDraft,
-  type Arrival,
-} from './outbox';
+import { arrivals, attendOutbox, keepOutbox, outbox, supportDraft, type Arrival } from './outbox';
 import { createSending } from './sending';
 
 interface ConversationState {
@@ -65,7 +57,7 @@ export function createConversation() {
   let loads = 0;
   let lastShownLoad = 0;
 
-  const patch = (changes: Partial<ConversationState>) => store.set((now) => ({ ...now, ...changes }));
+  const { patch } = store;
   const isCurrent = ({ id }: SupportTicket) => {
     const { ticket } = store.get();
     return ticket !== null && isSameTicket(ticket.id, id);
@@ -247,7 +239,7 @@ export function createConversation() {
       keepOutbox();
       if (store.get().error) patch({ error: null });
       const { error, waiting } = outbox.get();
-      if (error && waiting.length === 0) patchOutbox({ error: null });
+      if (error && waiting.length === 0) outbox.patch({ error: null });
     },
     /** Does again what has failed; what failed last comes first. */
     async retry(sendTyped: (text: string, hasFile: boolean) => Promise<void>): Promise<void> {
@@ -256,7 +248,7 @@ export function createConversation() {
       const { waiting } = outbox.get();
       const [next] = waiting;
       if (!next) return sendTyped(supportDraft.get(), true);
-      patchOutbox({ waiting: waiting.slice(1) });
+      outbox.patch({ waiting: waiting.slice(1) });
       return sendTyped(next.text, next.hasFile);
     },
     showError: (error: string | null) => patch({ error }),

@@ -71,8 +71,6 @@ function empty(): void {
 }
 sessionEpoch.subscribe(empty);
 
-export const patchOutbox = (changes: Partial<Outbox>) => outbox.set((now) => ({ ...now, ...changes }));
-
 /** Brings back what a restart has left. What was on its way then may have arrived. */
 export async function openOutbox(): Promise<void> {
   const epoch = storage.getSessionEpoch();
@@ -98,7 +96,7 @@ export async function openOutbox(): Promise<void> {
     ...one,
     state: 'unclear',
   }));
-  patchOutbox({ sent: [...unclear, ...outbox.get().sent] });
+  outbox.patch({ sent: [...unclear, ...outbox.get().sent] });
   keepOutbox();
 }
 
@@ -164,19 +162,19 @@ export function beginSending(
     ...message,
   };
   if (!keepDraft) supportDraft.set('');
-  patchOutbox({ sent: [...outbox.get().sent, sent] });
+  outbox.patch({ sent: [...outbox.get().sent, sent] });
   keepOutbox();
   return sent;
 }
 
 export function changeSent(id: string, changes: Partial<Sent>): void {
-  patchOutbox({ sent: outbox.get().sent.map((one) => (one.id === id ? { ...one, ...changes } : one)) });
+  outbox.patch({ sent: outbox.get().sent.map((one) => (one.id === id ? { ...one, ...changes } : one)) });
   keepOutbox();
 }
 
 export function forgetSent(ids: readonly string[]): void {
   if (ids.length === 0) return;
-  patchOutbox({ sent: outbox.get().sent.filter(({ id }) => !ids.includes(id)) });
+  outbox.patch({ sent: outbox.get().sent.filter(({ id }) => !ids.includes(id)) });
   keepOutbox();
 }
 
@@ -199,7 +197,7 @@ export function giveBack({ id, text, hasFile, isFromUser }: Sent, error: string)
   if (!state || state === 'arrived') return;
   if (state === 'sending') forgetSent([id]);
   if (!isFromUser) return;
-  patchOutbox({ waiting: text ? [...waiting, { text, hasFile }] : waiting, error });
+  outbox.patch({ waiting: text ? [...waiting, { text, hasFile }] : waiting, error });
   if (supportDraft.get() === '' || openChats === 0) returnWaiting();
   keepOutbox();
 }
@@ -209,7 +207,7 @@ export function returnWaiting(): void {
   const { waiting } = outbox.get();
   if (waiting.length === 0) return;
   supportDraft.set((typed) => joined([...waiting.map(({ text }) => text), typed]));
-  patchOutbox({ waiting: [] });
+  outbox.patch({ waiting: [] });
   keepOutbox();
 }
 
@@ -223,7 +221,7 @@ function takeFromUser({ id, text, attachmentIds }: Sent): void {
   }
   const left = waiting.filter((one) => one !== waits);
   const isOpen = left.length > 0 || sent.some((one) => one.id !== id && one.state === 'unclear');
-  patchOutbox({ waiting: left, file: isFileSent ? null : file, error: isOpen ? error : null });
+  outbox.patch({ waiting: left, file: isFileSent ? null : file, error: isOpen ? error : null });
 }
 
 /** The bubbles of the user's own words that the service doesn't show yet. */

@@ -5,16 +5,7 @@ import type { PickedFile } from '@/platform/pickers/types';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { triggerHaptic } from '@/ui/haptics';
 import { deliver } from './delivery';
-import {
-  beginSending,
-  changeSent,
-  giveBack,
-  outbox,
-  patchOutbox,
-  returnWaiting,
-  supportDraft,
-  type Sent,
-} from './outbox';
+import { beginSending, changeSent, giveBack, outbox, returnWaiting, supportDraft, type Sent } from './outbox';
 
 /** The chat that messages are sent from. */
 interface Chat {
@@ -42,7 +33,7 @@ export function createSending(chat: Chat) {
     if (outbox.get().isSending) return;
     const isSameSession = storage.sameSession();
     isSendingHere = true;
-    patchOutbox({ isSending: true, error: null });
+    outbox.patch({ isSending: true, error: null });
     try {
       await send(chat.begin());
     } finally {
@@ -53,10 +44,10 @@ export function createSending(chat: Chat) {
 
   /** What waits is offered again as soon as the field is free. */
   function endSending(): void {
-    patchOutbox({ isSending: false });
+    outbox.patch({ isSending: false });
     const { waiting, error } = outbox.get();
     if (waiting.length === 0) return;
-    patchOutbox({ error: error ?? SEND_FAILED });
+    outbox.patch({ error: error ?? SEND_FAILED });
     if (supportDraft.get() === '') returnWaiting();
   }
 
@@ -124,7 +115,7 @@ export function createSending(chat: Chat) {
         if (!isSameSession()) return;
         if (!begun) return fail(sent, CREATE_FAILED);
         ticket = begun;
-        patchOutbox({ file: { ...file, ...outbox.get().file, ticket } });
+        outbox.patch({ file: { ...file, ...outbox.get().file, ticket } });
         changeSent(sent.id, { ticketId: idOf(ticket) });
         show(ticket);
       }
@@ -137,11 +128,11 @@ export function createSending(chat: Chat) {
       if (!answer.success) {
         // The desk may have closed it: the next try begins another one.
         const isRefused = (answer.httpStatus ?? 500) < 500;
-        if (isRefused) patchOutbox({ file: { ...file, ...outbox.get().file, ticket: undefined } });
+        if (isRefused) outbox.patch({ file: { ...file, ...outbox.get().file, ticket: undefined } });
         void chat.followTicket(ticket);
         return fail(sent, SEND_FAILED);
       }
-      patchOutbox({ file: null });
+      outbox.patch({ file: null });
       show(answer.data);
       await chat.loadMessages(answer.data);
       triggerHaptic('success');
@@ -181,7 +172,7 @@ async function upload(ticket: SupportTicket, file: PickedFile): Promise<string |
     type: file.type || 'application/octet-stream',
   });
   if (!data || !isSameSession()) return null;
-  patchOutbox({ file: { ...file, ...outbox.get().file, uploaded: { ticketId, id: data.id } } });
+  outbox.patch({ file: { ...file, ...outbox.get().file, uploaded: { ticketId, id: data.id } } });
   return data.id;
 }
 

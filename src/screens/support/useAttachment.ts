@@ -9,7 +9,7 @@ import { analyticsService } from '@/telemetry/analyticsService';
 import { useStore } from '@/tools/store';
 import { triggerHaptic } from '@/ui/haptics';
 import type { Conversation } from './conversation';
-import { outbox, patchOutbox } from './outbox';
+import { outbox } from './outbox';
 
 export const SUPPORT_ATTACHMENT_MAX_BYTES = 26_214_400;
 
@@ -27,7 +27,7 @@ export function useAttachment(conversation: Conversation) {
   const chosen = useRef<PickSource | null>(null);
   const isPicking = useRef(false);
 
-  const replace = (file: PickedFile | null) => patchOutbox({ file });
+  const replace = (file: PickedFile | null) => outbox.patch({ file });
   const fail = (error: string) => {
     conversation.showError(error);
     triggerHaptic('error');

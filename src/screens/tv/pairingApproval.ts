@@ -43,13 +43,13 @@ export function createPairingApproval({ api, storage }: ApprovalServices): Pairi
   /** The last approval that the service took, or may have taken where its answer got lost. */
   let given: { challenge: string; isSameSession: () => boolean } | null = null;
 
-  const change = (patch: Partial<Approval>) => store.set((held) => ({ ...held, ...patch }));
+  const { patch } = store;
 
   function refuse(challenge: string, code: string | undefined): void {
     const errorKey = tvPairingErrorKey(code);
     const isOurs = given?.challenge === challenge && given.isSameSession();
-    if (errorKey === 'tv.pairingAlreadyApproved' && isOurs) return change({ isApproved: true });
-    change({ errorKey, ...(OVER.includes(errorKey) && { deviceName: null }) });
+    if (errorKey === 'tv.pairingAlreadyApproved' && isOurs) return patch({ isApproved: true });
+    patch({ errorKey, ...(OVER.includes(errorKey) && { deviceName: null }) });
   }
 
   return {
@@ -67,7 +67,7 @@ export function createPairingApproval({ api, storage }: ApprovalServices): Pairi
         (answer) => {
           if (!isCurrent()) return;
           const deviceName = answer.success && answer.data?.device_name;
-          if (deviceName) change({ deviceName: asName(String(deviceName)) });
+          if (deviceName) patch({ deviceName: asName(String(deviceName)) });
           else refuse(challenge, answer.errorCode);
         },
         () => isCurrent() && refuse(challenge, undefined),
@@ -84,14 +84,14 @@ export function createPairingApproval({ api, storage }: ApprovalServices): Pairi
       if (!current?.isCurrent() || !deviceName || isApproving) return;
       const { challenge, isCurrent, signal } = current;
       const isSameSession = storage.sameSession();
-      change({ isApproving: true, errorKey: null });
+      patch({ isApproving: true, errorKey: null });
       const answer = await api.approveTvPairing(challenge, signal).catch(() => null);
       const status = answer && 'httpStatus' in answer ? answer.httpStatus : undefined;
       // Noted also when nobody looks any more: the same link may be opened again.
       if (!(status && status < 500)) given = { challenge, isSameSession };
       if (!isCurrent()) return;
-      change({ isApproving: false });
-      if (answer?.success) change({ isApproved: true });
+      patch({ isApproving: false });
+      if (answer?.success) patch({ isApproved: true });
       else refuse(challenge, answer?.errorCode);
     },
   };

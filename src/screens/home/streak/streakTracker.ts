@@ -48,7 +48,7 @@ export function createStreakTracker({ load, ping, readStored }: StreakServices):
       try {
         const streak = await ping();
         pingedDay = today;
-        store.set((held) => ({ ...held, streak }));
+        store.patch({ streak });
       } catch {
         // The next connection tries again.
       } finally {

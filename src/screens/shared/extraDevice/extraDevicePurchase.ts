@@ -34,7 +34,7 @@ export function createExtraDevicePurchase() {
     buying: false,
     errorCode: null,
   });
-  const patch = (change: Partial<PurchaseState>) => state.set((current) => ({ ...current, ...change }));
+  const { patch } = state;
   let isOpen = false;
   let latestLoad = 0;
   let settling: Promise<boolean> | null = null;
