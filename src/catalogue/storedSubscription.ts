@@ -2,11 +2,11 @@ import type { Location, VlessUriMap } from '@/core/records';
 import { extractHappRoutingLink, parseSubscriptionMeta } from '@/servers/subscriptionLink';
 import { uriOf } from './catalogueEntries';
 import type { CatalogueServices, CatalogueWork } from './services';
-import type { Subscription } from './subscriptionSource';
+import type { ServerList } from './subscriptionSource';
 
 /** Writes only what has changed: the keychain is slow, and a connect may be waiting behind these writes. */
-export async function storeSubscription(
-  { body, text }: Subscription,
+export async function storeServerList(
+  { body, text }: ServerList,
   uriById: VlessUriMap,
   { storage, now }: CatalogueServices,
   { write }: CatalogueWork,

@@ -17,13 +17,8 @@ import { withTimeout } from '@/tools/withTimeout';
 import { forgetBestLocation, locationsForNetwork, readBestLocation, storeBestLocation } from './bestLocation';
 import { failoverPool, mergeCatalogLocations, normalizeLocationMeta, sortByTitle } from './catalogueEntries';
 import { msSince, type CatalogueServices, type CatalogueWork, type VpnMachinePort } from './services';
-import {
-  isSameJson,
-  storeLocationConfigs,
-  storeSubscription,
-  takeRoutingProfile,
-} from './storedSubscription';
-import { fetchSubscriptionUrlBodySafe, findSubscription, type Subscription } from './subscriptionSource';
+import { isSameJson, storeLocationConfigs, storeServerList, takeRoutingProfile } from './storedSubscription';
+import { fetchSubscriptionUrlBodySafe, findServerList, type ServerList } from './subscriptionSource';
 
 const HOUR_MS = 3_600_000;
 const DEFAULT_INTERVAL_MS = HOUR_MS;
@@ -177,34 +172,34 @@ export class SubscriptionCache {
   private async _doRefresh(): Promise<Location[]> {
     const work = this.startWork();
     try {
-      const subscription = await this.fetchSubscription(work);
-      if (subscription) return await this.rebuild(subscription, work);
+      const serverList = await this.fetchServerList(work);
+      if (serverList) return await this.rebuild(serverList, work);
     } catch {
       // Whatever went wrong, the catalogue that is stored still serves.
     }
     return work.isCurrent() ? this.readCachedLocations() : [];
   }
 
-  private async fetchSubscription(work: CatalogueWork): Promise<Subscription | null> {
+  private async fetchServerList(work: CatalogueWork): Promise<ServerList | null> {
     const { api, fetchIsOnline, now } = this.services;
     await work.until(this.wiped);
     if (!(await work.until(fetchIsOnline()))) return null;
     this.lastRefreshStartedAt = now();
     const source = await work.until(api.getVlessSubscription());
-    return source.success ? findSubscription(source.data, this.services, work) : null;
+    return source.success ? findServerList(source.data, this.services, work) : null;
   }
 
-  private async rebuild(subscription: Subscription, work: CatalogueWork): Promise<Location[]> {
+  private async rebuild(serverList: ServerList, work: CatalogueWork): Promise<Location[]> {
     const { storage, now } = this.services;
     const { generation, until, write } = work;
-    const parsed = parseLocationsFromSubscription(subscription.text);
+    const parsed = parseLocationsFromSubscription(serverList.text);
     const backendLocations = await until(this.fetchLocationCatalogSafe());
     const merged = mergeCatalogLocations(parsed.locations, parsed.uriById, backendLocations);
     const { uriById } = merged;
-    await until(takeRoutingProfile(subscription.text, this.services, work));
+    await until(takeRoutingProfile(serverList.text, this.services, work));
     const fresh = sortByTitle(merged.locations.map(normalizeLocationMeta));
 
-    await storeSubscription(subscription, uriById, this.services, work);
+    await storeServerList(serverList, uriById, this.services, work);
     try {
       this.vpnMachine?.applySubscriptionUriMapUpdated(uriById);
     } catch {

@@ -2,7 +2,8 @@ import { withTimeout } from '@/tools/withTimeout';
 import type { CatalogueServices, CatalogueWork, SubscriptionSource } from './services';
 import { decodeSubscriptionPayload } from '@/servers/subscriptionLink';
 
-export interface Subscription {
+/** The text that lists the servers of the subscription. */
+export interface ServerList {
   /** As it was received. */
   body: string;
   text: string;
@@ -12,13 +13,13 @@ export interface Subscription {
 const LINK_LIMIT_MS = 20_000;
 
 /** The backend's own copy, else the one behind its link, else the one behind the link known from before. */
-export async function findSubscription(
+export async function findServerList(
   { subscription_base64: base64, subscription_url: url }: SubscriptionSource,
   { storage, fetchSubscriptionUrlBody }: CatalogueServices,
   { until, write }: CatalogueWork,
-): Promise<Subscription | null> {
-  const readLink = async (link: string) => subscriptionFrom(await fetchSubscriptionUrlBody(link));
-  const own = subscriptionFrom(base64);
+): Promise<ServerList | null> {
+  const readLink = async (link: string) => serverListFrom(await fetchSubscriptionUrlBody(link));
+  const own = serverListFrom(base64);
   if (own) {
     await write(async () => {
       if (await storage.getVlessSubscriptionUrl()) await storage.clearVlessSubscriptionUrl();
@@ -36,7 +37,7 @@ export async function findSubscription(
   return knownUrl ? until(readLink(knownUrl)) : null;
 }
 
-function subscriptionFrom(received: string | null): Subscription | null {
+function serverListFrom(received: string | null): ServerList | null {
   const body = (received ?? '').trim();
   const text = decodeSubscriptionPayload(body);
   return text.includes('vless://') ? { body, text } : null;

@@ -15,7 +15,7 @@ import { permissionsOf } from './roles';
 import type { SessionServices } from './services';
 import { signIn, type SignIn } from './signIn';
 import { INITIAL_STATE } from './state';
-import { telegram, type Telegram } from './telegram';
+import { telegram, type TelegramOperations } from './telegram';
 import type { AuthContextValue, SessionActions, SessionState } from './types';
 
 /** Who is signed in on this device, and every operation that changes it. */
@@ -29,7 +29,7 @@ export interface Session
     PurchaseRefresh,
     Revalidation,
     SignIn,
-    Telegram {
+    TelegramOperations {
   readonly services: SessionServices;
   readonly store: Store<SessionState>;
   /**

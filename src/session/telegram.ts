@@ -13,9 +13,9 @@ const POLL_MS = 2500;
 const POLL_LIMIT_MS = 120_000;
 const MIN_TOKEN_LENGTH = 10;
 
-export type Telegram = Pick<SessionActions, 'startTelegramLinking' | 'linkTelegramAccount'>;
+export type TelegramOperations = Pick<SessionActions, 'startTelegramLinking' | 'linkTelegramAccount'>;
 
-export function telegram(session: Session): Telegram {
+export function telegram(session: Session): TelegramOperations {
   const { api, analytics } = session.services;
   let loginPolls = 0;
 

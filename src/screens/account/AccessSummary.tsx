@@ -8,11 +8,11 @@ import { Shimmer } from '@/ui/Shimmer';
 import { Fonts } from '@/ui/tokens';
 import { AccessStrip } from './AccessStrip';
 import { ExpiredAccessCard } from './ExpiredAccessCard';
-import type { AccessSummary as Summary } from './profileTexts';
+import type { AccessDescription } from './profileTexts';
 
 interface AccessSummaryProps {
   /** Null while the account is being read for the first time. */
-  summary: Summary | null;
+  summary: AccessDescription | null;
   /** What to do about a limited or ended access, or who can do something. */
   cta?: string;
   onChoosePlan?: () => void;

@@ -22,7 +22,7 @@ export function displayName(user: User | null, isGuestView: boolean, t: Translat
   );
 }
 
-export interface AccessSummary {
+export interface AccessDescription {
   /** Whether a plan is worth offering, and how urgently. */
   kind: 'paid' | 'limited' | 'ended';
   title: string;
@@ -30,7 +30,7 @@ export interface AccessSummary {
   chip: { text: string; tone: 'good' | 'warn' };
 }
 
-export function describeAccess(subscription: Subscription | null, t: Translate): AccessSummary {
+export function describeAccess(subscription: Subscription | null, t: Translate): AccessDescription {
   const access = resolveSubscriptionAccess(subscription);
   const { hasAccess, isFreeTier, isTrial, trafficExhausted } = access;
   const days = Math.max(0, access.daysLeft);

@@ -24,7 +24,7 @@ import { normalizeEmail } from './emailAddress';
 import { EmailForm } from './EmailForm';
 import { SignInPage } from './SignInPage';
 import { useOvertaken } from './useOvertaken';
-import { useRequest, type Notice } from './useRequest';
+import { useRequest, type RequestNotice } from './useRequest';
 import { useSessionEntry } from './useSessionEntry';
 
 /** Creates an account from an e-mail address, then shows what it can buy. */
@@ -77,7 +77,7 @@ function useRegistration() {
   const [code, setCode] = useState('');
   useOvertaken(resetToMain);
 
-  const error = (text: string): Notice => ({ type: 'error', text });
+  const error = (text: string): RequestNotice => ({ type: 'error', text });
   /** The service explains itself in Russian: what is known is told in the user's language. */
   const refusal = (answer: ApiFailure, keyWithoutText: string) => {
     const kind = classifyEmailLoginError(answer);

@@ -3,10 +3,10 @@ import { StyleSheet, View } from 'react-native';
 import { CRScreen } from '@/ui/CRScreen';
 import { Toast } from '@/ui/Toast';
 import { useWideLayout } from '@/ui/useWideLayout';
-import type { Notice } from './useRequest';
+import type { RequestNotice } from './useRequest';
 
 interface SignInPageProps {
-  notice: Notice | null;
+  notice: RequestNotice | null;
   onHideNotice: () => void;
   /** In the middle of a tablet's height, where a short page would leave half of it empty. */
   centred?: boolean;

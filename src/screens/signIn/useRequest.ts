@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import { Keyboard } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
 
-export interface Notice {
+export interface RequestNotice {
   text: string;
   type: 'error' | 'info';
 }
@@ -17,9 +17,9 @@ export function useRequest() {
   const { t } = useTranslation();
   const running = useRef<{ kind: RequestKind } | null>(null);
   const [busy, setBusy] = useState<RequestKind | null>(null);
-  const [notice, setNotice] = useState<Notice | null>(null);
+  const [notice, setNotice] = useState<RequestNotice | null>(null);
 
-  const run = async (kind: RequestKind, work: () => Promise<Notice | null>) => {
+  const run = async (kind: RequestKind, work: () => Promise<RequestNotice | null>) => {
     const before = running.current?.kind;
     if (before && before !== 'telegram') return;
     const request = { kind };
@@ -28,7 +28,10 @@ export function useRequest() {
     Keyboard.dismiss();
     setBusy(kind);
     setNotice(null);
-    const outcome = await work().catch((): Notice => ({ type: 'error', text: t('common.networkError') }));
+    const outcome = await work().catch((): RequestNotice => ({
+      type: 'error',
+      text: t('common.networkError'),
+    }));
     if (running.current !== request) return;
     running.current = null;
     setBusy(null);

@@ -10,7 +10,7 @@ import { resetToMain } from './afterSignIn';
 import { normalizeEmail } from './emailAddress';
 import { useAppleSignIn } from './useAppleSignIn';
 import { useAwaitedGuest } from './useAwaitedGuest';
-import { useRequest, type Notice } from './useRequest';
+import { useRequest, type RequestNotice } from './useRequest';
 import { useOvertaken } from './useOvertaken';
 import { useSessionEntry } from './useSessionEntry';
 
@@ -28,7 +28,7 @@ export function useWelcome(initialEmail: string) {
 
   useOvertaken(resetToMain);
 
-  const error = (key: string): Notice => ({ type: 'error', text: t(key) });
+  const error = (key: string): RequestNotice => ({ type: 'error', text: t(key) });
 
   const sendCode = () => {
     const address = normalizeEmail(email);
