@@ -1,5 +1,5 @@
 import { UPDATE_ORIGIN } from '@/core/config';
-import { parseLatestRelease } from './releases';
+import { fetchLatestRelease, parseLatestRelease } from './releases';
 import { safeUpdateUrl } from './updateLinks';
 import { isVersionBelow } from './versions';
 
@@ -36,6 +36,15 @@ test.each([
   { version: '' },
 ])('one wrong field makes the manifest worthless: %j', (wrong) => {
   expect(parseLatestRelease({ ...MANIFEST, ...wrong })).toBeNull();
+});
+
+test('a service in trouble has not said that there is no newer release', async () => {
+  const answer = (status: number) =>
+    jest.spyOn(globalThis, 'fetch').mockResolvedValueOnce(new Response('{}', { status }));
+  answer(503);
+  await expect(fetchLatestRelease()).rejects.toThrow('503');
+  answer(404);
+  expect(await fetchLatestRelease()).toBeNull();
 });
 
 test.each([

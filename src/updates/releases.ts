@@ -32,6 +32,8 @@ export async function fetchLatestRelease(): Promise<ApkRelease | null> {
       headers: { 'Cache-Control': 'no-cache' },
       signal: request.signal,
     });
+    // A fault of the server says nothing about what there is.
+    if (response.status >= 500) throw new Error(`The release manifest came as ${response.status}`);
     return response.ok ? parseLatestRelease(await response.json()) : null;
   };
   return withTimeout<ApkRelease | null>(read(), FETCH_LIMIT_MS, () => {
