@@ -2,6 +2,7 @@ import { useFocusEffect, useNavigation } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
 import { apiService } from '@/api/apiService';
 import type { AccountDeletionStatus } from '@/api/endpoints/account';
+import { APP_STORE_SUBSCRIPTIONS_URL, APPLE_SIGN_IN_HELP_URL } from '@/core/appleLinks';
 import { APP_CONFIG } from '@/core/config';
 import { openExternal } from '@/core/openExternal';
 import { storage } from '@/core/storage';
@@ -23,7 +24,6 @@ import { useRedesignTokens } from '@/ui/redesign';
 import { Fonts } from '@/ui/tokens';
 import { useOneAtATime } from '@/ui/useOneAtATime';
 import { Waiting } from '@/ui/Waiting';
-import { APP_STORE_SUBSCRIPTIONS_URL, APPLE_SIGN_IN_HELP_URL } from './appleLinks';
 
 /** Asks the service to delete the account, and shows how far the request is. */
 export function AccountDeletionScreen() {

@@ -6,7 +6,7 @@ import { leaveGuestAccount } from '@/navigation/leaveGuestAccount';
 import { copyText } from '@/platform/clipboard';
 import { LogoutButton } from '@/screens/shared/LogoutButton';
 import { AccountLogoutDialog } from '@/screens/shared/LogoutConfirmation';
-import { useTelegramWay } from '@/screens/signIn/useTelegramWay';
+import { useTelegramWay } from '@/screens/shared/useTelegramWay';
 import { CRButton } from '@/ui/CRButton';
 import { CRCard } from '@/ui/CRCard';
 import { CRRefreshControl } from '@/ui/CRRefreshControl';

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { DEFAULT_MAX_DEVICES } from '@/core/config';
 import { useTranslation } from '@/i18n/useTranslation';
-import type { useTelegramWay } from '@/screens/signIn/useTelegramWay';
+import type { useTelegramWay } from '@/screens/shared/useTelegramWay';
 import { useAuth } from '@/session/useAuth';
 import { useStore } from '@/tools/store';
 import { CRCard } from '@/ui/CRCard';

@@ -1,4 +1,5 @@
 import { apiService } from '@/api/apiService';
+import { APP_STORE_SUBSCRIPTIONS_URL } from '@/core/appleLinks';
 import { openExternal } from '@/core/openExternal';
 import type { Subscription } from '@/core/records';
 import { storage } from '@/core/storage';
@@ -8,7 +9,6 @@ import { useAuth } from '@/session/useAuth';
 import { useForSession } from '@/session/useForSession';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { useStore } from '@/tools/store';
-import { APP_STORE_SUBSCRIPTIONS_URL } from './appleLinks';
 import { hasSavedMethod } from './profileTexts';
 import { createRenewal, type Renewal, type RenewalServices } from './renewal';
 import { RetentionFlowModal } from './RetentionFlowModal';

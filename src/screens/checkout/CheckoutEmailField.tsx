@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
+import { EMAIL_EXAMPLE } from '@/core/emailAddress';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Text } from '@/platform/text';
-import { EMAIL_EXAMPLE } from '@/screens/signIn/emailAddress';
 import { CRText } from '@/ui/CRText';
 import { CRTextField } from '@/ui/CRTextField';
 import { LiveRegion } from '@/ui/LiveRegion';

@@ -1,11 +1,11 @@
 import { useNavigation } from '@react-navigation/native';
 import { useRef, useState } from 'react';
 import { apiService } from '@/api/apiService';
+import { normalizeEmail } from '@/core/emailAddress';
 import { storage } from '@/core/storage';
 import { leaveGuestAccount } from '@/navigation/leaveGuestAccount';
 import { useTranslation } from '@/i18n/useTranslation';
 import { givenEmail } from '@/screens/shared/keptTexts';
-import { normalizeEmail } from '@/screens/signIn/emailAddress';
 import { useAuth } from '@/session/useAuth';
 
 export interface CheckoutEmailBinding {

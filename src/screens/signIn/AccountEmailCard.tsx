@@ -1,5 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { SUPPORT_TELEGRAM_URL } from '@/core/config';
+import { EMAIL_EXAMPLE } from '@/core/emailAddress';
 import { openExternal } from '@/core/openExternal';
 import { useTranslation } from '@/i18n/useTranslation';
 import { CRButton } from '@/ui/CRButton';
@@ -8,7 +9,6 @@ import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
 import { OtpDigitRowInner } from '@/ui/OtpDigitRowInner';
 import { TextFieldInner } from '@/ui/TextFieldInner';
-import { EMAIL_EXAMPLE } from './emailAddress';
 import { ErrorLine } from './ErrorLine';
 import type { AccountAccess } from './useAccountAccess';
 

@@ -1,8 +1,8 @@
 import { StyleSheet, View } from 'react-native';
+import { EMAIL_EXAMPLE } from '@/core/emailAddress';
 import { useTranslation } from '@/i18n/useTranslation';
 import { CRButton } from '@/ui/CRButton';
 import { CRTextField } from '@/ui/CRTextField';
-import { EMAIL_EXAMPLE } from './emailAddress';
 
 interface EmailFormProps {
   email: string;

@@ -18,8 +18,8 @@ import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
 import { useOneAtATime } from '@/ui/useOneAtATime';
 import { refusalText } from '@/session/signInErrors';
+import { useSessionEntry } from '@/session/useSessionEntry';
 import { resetToMain } from './afterSignIn';
-import { useSessionEntry } from './useSessionEntry';
 
 const CODE_LENGTH = 6;
 

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { apiService } from '@/api/apiService';
 import type { ApiFailure } from '@/api/result';
+import { normalizeEmail } from '@/core/emailAddress';
 import { useTranslation } from '@/i18n/useTranslation';
 import { leaveGuestAccount } from '@/navigation/leaveGuestAccount';
 import { Pressable } from '@/platform/pressable';
@@ -19,13 +20,12 @@ import { Fonts } from '@/ui/tokens';
 import { givenEmail } from '@/screens/shared/keptTexts';
 import { classifyEmailLoginError, emailLoginErrorKey, refusalText } from '@/session/signInErrors';
 import { useAuth } from '@/session/useAuth';
+import { useSessionEntry } from '@/session/useSessionEntry';
 import { openPlansAboveMain, resetToMain } from './afterSignIn';
-import { normalizeEmail } from './emailAddress';
 import { EmailForm } from './EmailForm';
 import { SignInPage } from './SignInPage';
 import { useOvertaken } from './useOvertaken';
 import { useRequest, type RequestNotice } from './useRequest';
-import { useSessionEntry } from './useSessionEntry';
 
 /** Creates an account from an e-mail address, then shows what it can buy. */
 export function RegisterScreen() {

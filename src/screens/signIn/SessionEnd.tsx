@@ -1,9 +1,9 @@
 import { StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
 import { useAuth } from '@/session/useAuth';
+import { useSessionEnd } from '@/session/useSessionEnd';
 import { CRButton } from '@/ui/CRButton';
 import { InlineBanner } from '@/ui/InlineBanner';
-import { useSessionEnd } from './useSessionEnd';
 
 const WHY_NO_GUEST = {
   network: 'auth.guestAwaitsNetwork',

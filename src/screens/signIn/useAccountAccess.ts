@@ -1,15 +1,15 @@
 import { useNavigation } from '@react-navigation/native';
 import { useState } from 'react';
 import { apiService } from '@/api/apiService';
+import { isValidEmail, normalizeEmail } from '@/core/emailAddress';
 import { storage } from '@/core/storage';
 import { emailLoginErrorKey } from '@/session/signInErrors';
 import { useAuth } from '@/session/useAuth';
+import { useSessionEntry } from '@/session/useSessionEntry';
 import { givenEmail } from '@/screens/shared/keptTexts';
-import { isValidEmail, normalizeEmail } from './emailAddress';
+import { useTelegramWay } from '@/screens/shared/useTelegramWay';
 import { useAppleSignIn } from './useAppleSignIn';
 import { useOvertaken } from './useOvertaken';
-import { useSessionEntry } from './useSessionEntry';
-import { useTelegramWay } from './useTelegramWay';
 import { useWay } from './useWay';
 
 /** A code on its way: to sign in, or with a challenge to add the address to the present account. */

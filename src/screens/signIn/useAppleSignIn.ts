@@ -1,7 +1,7 @@
 import { apiService } from '@/api/apiService';
 import { storage } from '@/core/storage';
 import { signInWithApple, socialAuthErrorKey } from '@/session/socialSignIn';
-import { useSessionEntry } from './useSessionEntry';
+import { useSessionEntry } from '@/session/useSessionEntry';
 
 interface AppleOutcome {
   entered: boolean;

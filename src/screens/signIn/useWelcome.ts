@@ -1,18 +1,18 @@
 import { useState } from 'react';
 import { apiService } from '@/api/apiService';
 import { SUPPORT_TELEGRAM_URL } from '@/core/config';
+import { normalizeEmail } from '@/core/emailAddress';
 import { openExternal } from '@/core/openExternal';
 import { useTranslation } from '@/i18n/useTranslation';
 import { showAlert } from '@/platform/alerts';
 import { classifyEmailLoginError, emailLoginErrorKey } from '@/session/signInErrors';
 import { useAuth } from '@/session/useAuth';
+import { useSessionEntry } from '@/session/useSessionEntry';
 import { resetToMain } from './afterSignIn';
-import { normalizeEmail } from './emailAddress';
 import { useAppleSignIn } from './useAppleSignIn';
 import { useAwaitedGuest } from './useAwaitedGuest';
 import { useRequest, type RequestNotice } from './useRequest';
 import { useOvertaken } from './useOvertaken';
-import { useSessionEntry } from './useSessionEntry';
 
 /** Everything that the welcome screen does. */
 export function useWelcome(initialEmail: string) {

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
-import { useSessionEnd } from '../signIn/useSessionEnd';
+import { useSessionEnd } from '@/session/useSessionEnd';
 import { TvButton } from './TvButton';
 import { TvPairing } from './TvPairing';
 import { TvQrPairing } from './TvQrPairing';

@@ -2,10 +2,10 @@ import type { apiService } from '@/api/apiService';
 import type { getDeviceId, getDeviceName } from '@/core/identity';
 import { sessionEpoch } from '@/core/storage';
 import type { SessionGrantAnswer } from '@/session/enterSession';
+import type { SessionEntry } from '@/session/useSessionEntry';
 import { asRecord } from '@/tools/jsonRecord';
 import { createStore, type Store } from '@/tools/store';
 import { delay } from '@/tools/withTimeout';
-import type { SessionEntry } from '../signIn/useSessionEntry';
 import { tvPairingErrorKey, tvPairingUrl } from './pairingLink';
 
 interface QrPairingState {
