@@ -1,3 +1,5 @@
+const waits = new Set<() => void>();
+
 /**
  * Settles like `work`, or with `onTimeout` (a value, or an error to fail with) once `ms` have passed.
  * What `work` does after that is ignored, its failure included.
@@ -8,22 +10,38 @@ export function withTimeout<T, F = never>(
   onTimeout: () => F | Error,
 ): Promise<T | F> {
   return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => {
+    const endsAt = Date.now() + ms;
+    const end = () => {
+      clearTimeout(timer);
+      waits.delete(look);
+    };
+    const giveUp = () => {
+      end();
       const outcome = onTimeout();
       if (outcome instanceof Error) reject(outcome);
       else resolve(outcome);
-    }, ms);
+    };
+    const look = () => {
+      if (Date.now() >= endsAt) giveUp();
+    };
+    const timer = setTimeout(giveUp, ms);
+    waits.add(look);
     work.then(
       (value) => {
-        clearTimeout(timer);
+        end();
         resolve(value);
       },
       (error) => {
-        clearTimeout(timer);
+        end();
         reject(error);
       },
     );
   });
+}
+
+/** Ends the waits whose time is over. For a device whose timers stand still, each time that anything happens there. */
+export function endOverdueWaits(): void {
+  for (const look of [...waits]) look();
 }
 
 export function delay(ms: number): Promise<void> {

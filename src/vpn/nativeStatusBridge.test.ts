@@ -1,6 +1,7 @@
 import { apiService } from '@/api/apiService';
 import { allowVpn } from '@/core/testing';
 import { simulated } from '@/platform/testing';
+import { installPhoneTimers } from '@/platform/testTimers';
 import { registerVpnNativeStatusBridge } from './nativeStatusBridge';
 import { vpnMachine } from './vpnMachine';
 
@@ -44,5 +45,26 @@ it('takes over a running tunnel at once and follows it until removed', async () 
   vpn.startFromOutside('vless://running');
   await jest.advanceTimersByTimeAsync(10_000);
   expect(state()).toBe('idle');
+  jest.useRealTimers();
+});
+
+it('ends the wait for a silent native side also out of sight, with the next change of the network', async () => {
+  installPhoneTimers(Date.now());
+  await allowVpn(3_600_000);
+  vpn.startFromOutside('vless://running');
+  const remove = registerVpnNativeStatusBridge();
+  await jest.advanceTimersByTimeAsync(10);
+  expect(state()).toBe('connected');
+
+  simulated.world.appState.set('background');
+  vpn.controls.delayNext('disconnect', 3_600_000);
+  void vpnMachine.disconnect();
+  await jest.advanceTimersByTimeAsync(60_000);
+  expect(state()).toBe('disconnecting');
+  vpn.dieSilently();
+  simulated.setNetwork('cellular');
+  await jest.advanceTimersByTimeAsync(10);
+  expect(state()).toBe('idle');
+  remove();
   jest.useRealTimers();
 });

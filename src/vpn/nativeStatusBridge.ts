@@ -1,4 +1,7 @@
 import { afterInteractions } from '@/tools/afterInteractions';
+import { endOverdueWaits } from '@/tools/withTimeout';
+import { appState } from '@/platform/appState';
+import { networkState } from '@/platform/network';
 import { subscribeVpnStatus } from '@/platform/vpnModule';
 import { isVPNModuleAvailable } from './nativeBridge';
 import { vpnMachine } from './vpnMachine';
@@ -10,9 +13,11 @@ const ASK_AGAIN_EVERY_MS = 5000;
 /** Lets the state machine follow the native tunnel; the result ends that. */
 export function registerVpnNativeStatusBridge(): () => void {
   if (!isVPNModuleAvailable()) return () => undefined;
-  const unsubscribe = subscribeVpnStatus(({ isConnected, ...details }) =>
-    vpnMachine.notifyNativeVpnStatus(Boolean(isConnected), details),
-  );
+  const unsubscribe = subscribeVpnStatus(({ isConnected, ...details }) => {
+    endWaitsOutOfSight();
+    vpnMachine.notifyNativeVpnStatus(Boolean(isConnected), details);
+  });
+  const unsubscribeNetwork = networkState.subscribe(endWaitsOutOfSight);
   const sync = () => void vpnMachine.syncWithNativeTunnelState().catch(() => undefined);
   sync();
   const again = afterInteractions(sync, SECOND_SYNC_DELAY_MS);
@@ -24,5 +29,11 @@ export function registerVpnNativeStatusBridge(): () => void {
     again.cancel();
     clearInterval(untilAnswered);
     unsubscribe();
+    unsubscribeNetwork();
   };
+}
+
+/** No timer runs there, and a native call that never returns would keep the tunnel down until the user's return. */
+function endWaitsOutOfSight(): void {
+  if (appState.current() !== 'active') endOverdueWaits();
 }
