@@ -71,13 +71,13 @@ describe('a press on the widget', () => {
 
   it('waits until the machine has come to rest', async () => {
     await done(vpnMachine.connect(berlin));
-    vpn.controls.delayNext('disconnect', 1000);
+    vpn.controls.delayNext('disconnect', 8000);
     press('disconnect');
     await pass(500);
     press('connect', 'paris');
     await pass(400);
     expect(vpnMachine.getSnapshot().state).toBe('disconnecting');
-    await pass(900);
+    await pass(8000);
     expect(vpn.connectedUri()).toBe(uriOf(paris));
   });
 

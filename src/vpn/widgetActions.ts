@@ -87,12 +87,12 @@ export async function executeWidgetVpnAction(
   // Right after a start only the native side knows that a tunnel is up.
   if (!vpnMachine.getSnapshot().isTunnelKnown) await settled(vpnMachine.syncWithNativeTunnelState());
   for (let tries = 0; tries < MAX_TRIES && !isOvertaken(); tries++) {
-    const { state } = vpnMachine.getSnapshot();
+    const { state, isStarting } = vpnMachine.getSnapshot();
     if (state === 'connected') return;
-    if (state === 'idle' || state === 'error') {
-      const access = await readVpnAccess();
-      // The machine finds out whether a plan that has run out was renewed.
-      if (access === 'allowed' || access === 'ended') return connectTo(locationId, isOvertaken);
+    const isLeaving = state === 'disconnecting' && !isStarting;
+    if (state === 'idle' || state === 'error' || isLeaving) {
+      // The machine itself finds out whether a plan that has run out was renewed, and waits for a busy store.
+      if ((await readVpnAccess()) !== 'refused') return connectTo(locationId, isOvertaken);
     }
     await nextMove(state);
   }
