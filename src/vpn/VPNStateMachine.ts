@@ -418,6 +418,8 @@ export class VPNStateMachine {
         this._transition('error', { error: accessNotActiveError() });
         break;
       case 'user':
+        // Counts as a request: a move to another server that is being prepared must not bring the tunnel back.
+        this.connectionIntentVersion += 1;
         this._nativeReconnectManagedBySystem = false;
         this._endIntent();
         break;

@@ -101,6 +101,15 @@ describe('while another application is in front', () => {
     expect(usedLocation()).toBe('berlin');
   });
 
+  it('leaves a tunnel down that the user stops meanwhile', async () => {
+    vpn.controls.delayNext('measureTcpPing', 1000);
+    setNetwork('cellular');
+    await pass(500);
+    vpn.drop('user');
+    await pass(10_000);
+    expect(vpn.connectedUri()).toBeNull();
+  });
+
   it('follows a change that comes during a long move', async () => {
     vpn.controls.delayNext('switchServer', 5000);
     setNetwork('cellular');

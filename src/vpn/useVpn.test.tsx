@@ -51,7 +51,9 @@ it('redraws a clock every second and a status only when it changes', async () =>
   expect(drawn.session).toHaveLength(before.session);
 
   // A new ping is worth showing, the seconds beside it are not.
-  vpnMachine.applyNativeServerSwitch({ ...berlin, ping: 31 }, 'vless://u@berlin.example:443');
+  act(() => {
+    vpnMachine.applyNativeServerSwitch({ ...berlin, ping: 31 }, 'vless://u@berlin.example:443');
+  });
   await seconds(3);
   expect(drawn.session).toHaveLength(before.session + 1);
   expect(drawn.session.at(-1)!.location?.ping).toBe(31);
