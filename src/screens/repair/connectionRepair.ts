@@ -4,6 +4,8 @@ import type { Location } from '@/core/records';
 import { storage } from '@/core/storage';
 import { automaticLocation, localNetworkAccess } from '@/core/storedChoices';
 import { i18n } from '@/i18n/i18n';
+import { deliver } from '@/messaging/support/delivery';
+import { beginSending, giveBack, openOutbox } from '@/messaging/support/outbox';
 import { upsertSupportTicketInCache } from '@/queries/support';
 import { analyticsService } from '@/telemetry/analyticsService';
 import {
@@ -18,8 +20,6 @@ import { triggerHaptic } from '@/ui/haptics';
 import { connectRefusal } from '@/vpn/connectRefusal';
 import { VPNNativeModule } from '@/vpn/nativeBridge';
 import { ownTriesOver, vpnMachine } from '@/vpn/vpnMachine';
-import { deliver } from '../support/delivery';
-import { beginSending, giveBack, openOutbox } from '../support/outbox';
 
 interface RepairOutcome {
   kind: 'success' | 'failed' | 'offline';

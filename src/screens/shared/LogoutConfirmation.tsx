@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
 import { isUnboundGuest } from '@/core/subscription';
 import { useTranslation } from '@/i18n/useTranslation';
+import { openOutbox, outbox, supportDraft } from '@/messaging/support/outbox';
 import { AccountActionDialog } from '@/ui/AccountActionDialog';
 import { useOneAtATime } from '@/ui/useOneAtATime';
-import { openOutbox, outbox, supportDraft } from '@/screens/support/outbox';
 import { useAuth } from '@/session/useAuth';
 import { useStore } from '@/tools/store';
 

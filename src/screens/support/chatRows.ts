@@ -1,5 +1,6 @@
-import type { SupportMessage } from '@/api/endpoints/support';
+import type { SupportMessage, SupportTicket } from '@/api/endpoints/support';
 import type { Translate } from '@/i18n/useTranslation';
+import type { Sent } from '@/messaging/support/outbox';
 import { parseValidDate } from '@/tools/dates';
 
 export interface ChatMessage extends SupportMessage {
@@ -19,6 +20,20 @@ export type SupportChatRow =
     };
 
 const GROUP_MS = 300_000;
+
+/** The bubbles of the user's own words that the service doesn't show yet. */
+export function pendingIn(ticket: SupportTicket | null, sent: readonly Sent[]): ChatMessage[] {
+  const ticketId = ticket && String(ticket.id);
+  return sent
+    .filter((one) => one.ticketId === ticketId && one.state !== 'unclear' && one.isFromUser && one.text)
+    .map(({ id, text, createdAt }) => ({
+      id,
+      senderType: 'user',
+      text,
+      createdAt,
+      deliveryStatus: 'pending',
+    }));
+}
 
 /** The messages in their order, with a line before each new day. */
 export function buildChatRows(

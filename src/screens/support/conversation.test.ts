@@ -3,12 +3,13 @@ import { apiService } from '@/api/apiService';
 import { storage } from '@/core/storage';
 import type { SupportTicket } from '@/api/endpoints/support';
 import type { ApiResult } from '@/api/result';
+import { outbox } from '@/messaging/support/outbox';
 import { queryClient } from '@/queries/queryClient';
 import { getCachedSupportTickets } from '@/queries/support';
 import { until } from '@/tools/testUntil';
 import * as timing from '@/tools/withTimeout';
+import { pendingIn } from './chatRows';
 import { createConversation, type ConversationTarget } from './conversation';
-import { outbox, pendingIn } from './outbox';
 import { subjectFromText } from './sending';
 
 const backend = backendForTests();

@@ -2,6 +2,15 @@ import { replaceEqualDeep } from '@tanstack/react-query';
 import { apiService } from '@/api/apiService';
 import type { SupportMessage, SupportTicket } from '@/api/endpoints/support';
 import { storage } from '@/core/storage';
+import { readMessages, readTickets, settleOutbox } from '@/messaging/support/delivery';
+import {
+  arrivals,
+  attendOutbox,
+  keepOutbox,
+  outbox,
+  supportDraft,
+  type Arrival,
+} from '@/messaging/support/outbox';
 import { appState } from '@/platform/appState';
 import {
   getCachedSupportTickets,
@@ -11,8 +20,6 @@ import {
 } from '@/queries/support';
 import { createStore } from '@/tools/store';
 import { triggerHaptic } from '@/ui/haptics';
-import { readMessages, readTickets, settleOutbox } from './delivery';
-import { arrivals, attendOutbox, keepOutbox, outbox, supportDraft, type Arrival } from './outbox';
 import { createSending } from './sending';
 
 interface ConversationState {

@@ -1,11 +1,19 @@
 import { apiService } from '@/api/apiService';
 import type { SupportMessage, SupportTicket } from '@/api/endpoints/support';
 import { storage } from '@/core/storage';
+import { deliver } from '@/messaging/support/delivery';
+import {
+  beginSending,
+  changeSent,
+  giveBack,
+  outbox,
+  returnWaiting,
+  supportDraft,
+  type Sent,
+} from '@/messaging/support/outbox';
 import type { PickedFile } from '@/platform/pickers/types';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { triggerHaptic } from '@/ui/haptics';
-import { deliver } from './delivery';
-import { beginSending, changeSent, giveBack, outbox, returnWaiting, supportDraft, type Sent } from './outbox';
 
 /** The chat that messages are sent from. */
 interface Chat {

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { useTranslation } from '@/i18n/useTranslation';
+import { outbox } from '@/messaging/support/outbox';
 import { showAlert } from '@/platform/alerts';
 import { links } from '@/platform/links';
 import { pickers } from '@/platform/pickers';
@@ -9,7 +10,6 @@ import { analyticsService } from '@/telemetry/analyticsService';
 import { useStore } from '@/tools/store';
 import { triggerHaptic } from '@/ui/haptics';
 import type { Conversation } from './conversation';
-import { outbox } from './outbox';
 
 export const SUPPORT_ATTACHMENT_MAX_BYTES = 26_214_400;
 

@@ -1,10 +1,10 @@
 import { useRef, useState } from 'react';
 import { storage } from '@/core/storage';
 import { useTranslation } from '@/i18n/useTranslation';
+import { untilNothingIsSent } from '@/messaging/support/outbox';
 import { describeManualBundleResult } from '@/telemetry/manualBundle';
 import { useSendDiagnosticLogs } from '../shared/useSendDiagnosticLogs';
 import type { Conversation } from './conversation';
-import { untilNothingIsSent } from './outbox';
 
 /** Sends the technical report once the user has agreed, and its number into the conversation. */
 export function useDiagnosticsOffer(conversation: Conversation) {

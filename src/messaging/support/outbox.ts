@@ -3,7 +3,6 @@ import { APP_STORAGE_KEYS, sessionEpoch, storage } from '@/core/storage';
 import type { PickedFile } from '@/platform/pickers/types';
 import { createEmitter } from '@/tools/emitter';
 import { createStore } from '@/tools/store';
-import type { ChatMessage } from './chatRows';
 
 /** A message to the support desk that the service's own lists don't show yet. */
 export interface Sent {
@@ -222,20 +221,6 @@ function takeFromUser({ id, text, attachmentIds }: Sent): void {
   const left = waiting.filter((one) => one !== waits);
   const isOpen = left.length > 0 || sent.some((one) => one.id !== id && one.state === 'unclear');
   outbox.patch({ waiting: left, file: isFileSent ? null : file, error: isOpen ? error : null });
-}
-
-/** The bubbles of the user's own words that the service doesn't show yet. */
-export function pendingIn(ticket: SupportTicket | null, sent: readonly Sent[]): ChatMessage[] {
-  const ticketId = ticket && String(ticket.id);
-  return sent
-    .filter((one) => one.ticketId === ticketId && one.state !== 'unclear' && one.isFromUser && one.text)
-    .map(({ id, text, createdAt }) => ({
-      id,
-      senderType: 'user',
-      text,
-      createdAt,
-      deliveryStatus: 'pending',
-    }));
 }
 
 function joined(texts: readonly (string | null)[]): string {
