@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { useAuth } from '@/session/useAuth';
 import { useOneAtATime } from '@/ui/useOneAtATime';
 import { useVpnSession } from '@/vpn/useVpn';
+import { useAuth } from './useAuth';
 
 /** What a session that ended by itself leaves behind: the question why, and perhaps a tunnel that still runs. */
 export function useSessionEnd() {

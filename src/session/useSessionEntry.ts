@@ -1,6 +1,6 @@
-import { SessionChanged } from '@/session/accountChange';
-import { enterSession, type SessionGrantAnswer } from '@/session/enterSession';
-import { useAuth } from '@/session/useAuth';
+import { SessionChanged } from './accountChange';
+import { enterSession, type SessionGrantAnswer } from './enterSession';
+import { useAuth } from './useAuth';
 
 /** After "overtaken" somebody else's sign-in or logout has the word, and the screen says nothing. */
 export type SessionEntry = 'entered' | 'failed' | 'overtaken';

@@ -1,3 +1,4 @@
+import { useSyncExternalStore } from 'react';
 import type { Location } from '@/core/records';
 import { createStore, useStore } from '@/tools/store';
 import { formatConnectionTime } from './sessionClock';
@@ -46,6 +47,14 @@ export function useVpn(): VpnViewStateWithTraffic {
 export function useVpnSession(): VpnViewState {
   return useStore(session);
 }
+
+/** Whether the machine will try again by itself. */
+export function useReconnectScheduled(): boolean {
+  return useSyncExternalStore(followMachine, isReconnectScheduled, isReconnectScheduled);
+}
+
+const followMachine = (changed: () => void) => vpnMachine.subscribe(changed);
+const isReconnectScheduled = () => vpnMachine.getSnapshot().reconnectScheduledAt !== null;
 
 const actions = {
   connect: (location: Location | null) => vpnMachine.connect(location),

@@ -1,21 +1,12 @@
-import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from '@/i18n/useTranslation';
 import { announce } from '@/platform/accessibility';
 import { appState } from '@/platform/appState';
 import { readTunnelStatus } from '@/vpn/nativeBridge';
 import type { VpnViewState } from '@/vpn/useVpn';
-import { vpnMachine } from '@/vpn/vpnMachine';
 import type { ConnectionView } from './connectionView';
 
 const POLL_EVERY_MS = 3000;
-
-/** Whether the machine will try again by itself. */
-export function useReconnectScheduled(): boolean {
-  return useSyncExternalStore(followMachine, isReconnectScheduled, isReconnectScheduled);
-}
-
-const followMachine = (changed: () => void) => vpnMachine.subscribe(changed);
-const isReconnectScheduled = () => vpnMachine.getSnapshot().reconnectScheduledAt !== null;
 
 /** False while the connected device has no network under its tunnel. */
 export function useUnderlyingNetwork(isConnected: boolean): boolean {

@@ -24,12 +24,12 @@ import { triggerHaptic } from '@/ui/haptics';
 import { Toast } from '@/ui/Toast';
 import { vpnMachine } from '@/vpn/vpnMachine';
 import { AutoLocationRow } from './AutoLocationRow';
-import { createLocationChoice } from './locationChoice';
 import { createLocationList } from './locationList';
 import { LocationRow } from './LocationRow';
 import { buildSections, findPlaces, isUsable, type LocationSection } from './locationSections';
 import { NoAccessCard } from './NoAccessCard';
 import { SearchBox } from '@/ui/SearchBox';
+import { createLocationChoice } from '@/vpn/locationChoice';
 import { UnlockSheet } from './UnlockSheet';
 import { useIsCellular, useLocationPreferences } from './useLocationPreferences';
 

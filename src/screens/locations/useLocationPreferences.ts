@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
+import { readIdList, storeId, withToggledId } from '@/core/idLists';
 import { APP_STORAGE_KEYS } from '@/core/storage';
 import { automaticLocation, useStoredChoice } from '@/core/storedChoices';
 import { createStore, useStore } from '@/tools/store';
 import { networkState } from '@/platform/network';
-import { readIdList, storeId, withToggledId } from './idLists';
 
 /** What the device remembers about the user's choices. */
 export function useLocationPreferences() {

@@ -8,10 +8,9 @@ import { useAuth } from '@/session/useAuth';
 import { useOneAtATime } from '@/ui/useOneAtATime';
 import { lookAtTunnel } from '@/vpn/comeBack';
 import { requestVpnPermissionBeforeConnect } from '@/vpn/gates';
-import { useVpnSession } from '@/vpn/useVpn';
+import { createLocationChoice } from '@/vpn/locationChoice';
+import { useReconnectScheduled, useVpnSession } from '@/vpn/useVpn';
 import { vpnMachine } from '@/vpn/vpnMachine';
-import { useReconnectScheduled } from '../home/useConnection';
-import { createLocationChoice } from '../locations/locationChoice';
 import { describeTvSession } from './sessionTexts';
 
 export type TvSessionControls = ReturnType<typeof useTvSession>;

@@ -1,11 +1,11 @@
+import { readIdList } from '@/core/idLists';
 import type { Location } from '@/core/records';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { place } from '@/core/testing';
 import { simulated } from '@/platform/testing';
 import { snapshotOf } from '@/telemetry/testSnapshot';
-import type { VPNSnapshot } from '@/vpn/types';
-import { readIdList } from './idLists';
 import { createLocationChoice } from './locationChoice';
+import type { VPNSnapshot } from './types';
 
 const stockholm = place('se-1', 'SE');
 const vienna = place('at-1', 'AT');

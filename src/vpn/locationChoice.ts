@@ -1,9 +1,9 @@
+import { readIdList, withRecentId } from '@/core/idLists';
 import type { Location } from '@/core/records';
 import { APP_STORAGE_KEYS, type storage } from '@/core/storage';
 import { automaticLocation } from '@/core/storedChoices';
-import { isUnderWay } from '@/vpn/rules';
-import type { VPNStateMachine } from '@/vpn/VPNStateMachine';
-import { readIdList, withRecentId } from './idLists';
+import { isUnderWay } from './rules';
+import type { VPNStateMachine } from './VPNStateMachine';
 
 interface ChoiceServices {
   storage: Pick<typeof storage, 'setString' | 'remove' | 'setSelectedLocation'>;
