@@ -3,6 +3,7 @@ import { inTime } from '@/platform/appState/inTime';
 import { keyValueStore } from '@/platform/keyValueStore';
 import { scrubLogText, tailLines, utf8ByteLength } from './logRedaction';
 import { createSerialChain } from '@/tools/serialChain';
+import { localDay, twoDigits } from '@/tools/dates';
 
 export const APP_LOG_SEGMENT_BYTES = 65536;
 export const APP_LOG_MAX_SEGMENTS = 16;
@@ -168,12 +169,10 @@ function textOf(value: unknown): string {
 }
 
 function localTime(at: Date): string {
-  const two = (value: number) => String(value).padStart(2, '0');
-  const date = `${String(at.getFullYear()).padStart(4, '0')}-${two(at.getMonth() + 1)}-${two(at.getDate())}`;
-  const time = `${two(at.getHours())}:${two(at.getMinutes())}:${two(at.getSeconds())}`;
+  const time = `${twoDigits(at.getHours())}:${twoDigits(at.getMinutes())}:${twoDigits(at.getSeconds())}`;
   const ahead = -at.getTimezoneOffset();
-  const offset = `${two(Math.floor(Math.abs(ahead) / 60))}:${two(Math.abs(ahead) % 60)}`;
-  return `${date}T${time}.${String(at.getMilliseconds()).padStart(3, '0')}${ahead < 0 ? '-' : '+'}${offset}`;
+  const offset = `${twoDigits(Math.floor(Math.abs(ahead) / 60))}:${twoDigits(Math.abs(ahead) % 60)}`;
+  return `${localDay(at)}T${time}.${String(at.getMilliseconds()).padStart(3, '0')}${ahead < 0 ? '-' : '+'}${offset}`;
 }
 
 function countLines(text: string): number {

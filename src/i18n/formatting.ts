@@ -1,4 +1,4 @@
-import { parseValidDate } from '@/tools/dates';
+import { parseValidDate, twoDigits } from '@/tools/dates';
 import { getI18nLanguage, getI18nLocaleTag } from './i18n';
 import { isRTL } from './languages';
 
@@ -150,10 +150,6 @@ function formatTag(): string {
 
 function usesCyrillicUnits(): boolean {
   return CYRILLIC_UNIT_LANGUAGES.includes(getI18nLanguage());
-}
-
-function twoDigits(value: number): string {
-  return String(value).padStart(2, '0');
 }
 
 /** Keeps a part in another script as it is: a line from right to left would reorder its digits and words. */

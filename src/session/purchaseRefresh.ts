@@ -6,8 +6,8 @@ import {
 } from '@/queries/queryClient';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { delay } from '@/tools/withTimeout';
+import { messageOf } from '@/tools/thrown';
 import { writeFlag } from './flags';
-import { messageOf } from './messageOf';
 import { oncePerAccount } from './oncePerAccount';
 import type { Session } from './session';
 import type { SessionActions } from './types';

@@ -4,6 +4,7 @@ import { asRecord } from '@/tools/jsonRecord';
 import { createSerialChain } from '@/tools/serialChain';
 import { storage } from '@/core/storage';
 import { installReferrer } from '@/platform/installReferrer';
+import { HALF_CHARACTERS } from '@/tools/halfCharacters';
 
 const PENDING_KEY = APP_STORAGE_KEYS.installAttributionPending;
 const SENT_KEY = APP_STORAGE_KEYS.installAttributionSent;
@@ -95,9 +96,8 @@ function shortText(value: unknown): string {
   return typeof value === 'string' ? wellFormed(value.slice(0, MAX_FIELD)) : '';
 }
 
-/** Half of an emoji, as a cut may leave it, can't be percent-encoded. */
 function wellFormed(text: string): string {
-  return text.replace(/[\uD800-\uDFFF]/gu, '');
+  return text.replace(HALF_CHARACTERS, '');
 }
 
 /** Removes a record that can't be read: it would be in the way of every later one. */

@@ -15,6 +15,7 @@ import { deviceInfo } from '@/platform/deviceInfo';
 import { errorHook } from '@/platform/errorHook';
 import type { VPNSnapshot, VPNState } from '@/vpn/types';
 import { vpnMachine } from '@/vpn/vpnMachine';
+import { errorFrom } from '@/tools/thrown';
 import {
   buildErrorPayload,
   diagnosticsPlatform,
@@ -157,7 +158,7 @@ function withdrawReports(): void {
 
 /** Resolves when the application may end: the report then lies on the device. */
 function reportUncaught(thrown: unknown, isFatal: boolean): Promise<void> {
-  const error = thrown instanceof Error ? thrown : new Error(String(thrown));
+  const error = errorFrom(thrown);
   appLog.error('js', isFatal ? 'FATAL uncaught' : 'uncaught', error);
   const noted = Promise.all([
     flushAppLog(),

@@ -29,6 +29,16 @@ export function dateText(value: unknown): string | null {
   return typeof value === 'number' ? (parseValidDate(value)?.toISOString() ?? null) : String(value);
 }
 
+/** As clocks and calendars write a number: "07". */
+export function twoDigits(value: number): string {
+  return String(value).padStart(2, '0');
+}
+
+/** The device's calendar day, such as "2026-03-09". */
+export function localDay(date = new Date()): string {
+  return [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-');
+}
+
 function parseIsoDate(text: string): Date | null {
   const parts = ISO_DATE.exec(text);
   if (!parts) return null;

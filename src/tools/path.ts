@@ -1,3 +1,5 @@
+import { HALF_CHARACTERS } from './halfCharacters';
+
 /** Builds a request path; each inserted value becomes one segment and can't change the path around it. */
 export function apiPath(parts: TemplateStringsArray, ...values: (string | number)[]): string {
   return parts.reduce((path, part, index) => path + segment(values[index - 1]!) + part);
@@ -9,6 +11,3 @@ function segment(value: string | number): string {
   if (text === '.' || text === '..') return text.replace(/\./g, '%252E');
   return encodeURIComponent(text.replace(HALF_CHARACTERS, '\uFFFD'));
 }
-
-/** Halves of a surrogate pair, which can't be encoded. */
-const HALF_CHARACTERS = /[\uD800-\uDFFF]/gu;

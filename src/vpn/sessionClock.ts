@@ -1,3 +1,4 @@
+import { twoDigits } from '@/tools/dates';
 import { readTunnelStatus } from './nativeBridge';
 
 /** When the running tunnel started, in seconds since the epoch; null when the native side doesn't know. */
@@ -35,8 +36,4 @@ function clockParts(seconds: number): { hours: number; rest: string } {
   const whole = Math.max(0, Math.floor(seconds) || 0);
   const minutes = Math.floor(whole / 60) % 60;
   return { hours: Math.floor(whole / 3600), rest: `${twoDigits(minutes)}:${twoDigits(whole % 60)}` };
-}
-
-function twoDigits(value: number): string {
-  return String(value).padStart(2, '0');
 }

@@ -16,6 +16,7 @@ import { onReturn } from '@/platform/appState/onReturn';
 import { links } from '@/platform/links';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { createStore } from '@/tools/store';
+import { messageOf } from '@/tools/thrown';
 
 const SILENT_PERIOD_MS = 2500;
 const SILENT_FOR_MS = 600_000;
@@ -278,8 +279,4 @@ export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exit
       if (feedback?.isEnd) exits.back();
     },
   };
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

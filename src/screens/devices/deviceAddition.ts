@@ -10,6 +10,7 @@ import { isWithinLast } from '@/tools/dates';
 import { createStore } from '@/tools/store';
 import { triggerHaptic } from '@/ui/haptics';
 import type { IconName } from '@/ui/SvgIcon';
+import { cutText } from '@/tools/halfCharacters';
 import { deviceDisplayName } from './deviceDisplay';
 import { createLinkDeviceMaker } from './linkDevice';
 
@@ -163,9 +164,9 @@ export function createDeviceAddition(onDevicesChanged: () => void) {
       triggerHaptic('selection');
       patch({ platform, ...(state.get().error?.field === 'platform' && { error: null }) });
     },
-    /** Cuts a long name, but never in the middle of an emoji. */
+
     changeName(typed: string) {
-      const name = typed.slice(0, MOST_NAME_LENGTH).replace(/[\uD800-\uDBFF]$/, '');
+      const name = cutText(typed, MOST_NAME_LENGTH);
       patch({ name });
       unfinishedDeviceName.set(name);
     },

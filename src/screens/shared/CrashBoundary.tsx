@@ -1,6 +1,7 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react';
 import { captureError } from '@/core/crashReporting';
 import { reportError } from '@/telemetry/diagnostics';
+import { errorFrom } from '@/tools/thrown';
 
 interface CrashBoundaryProps {
   children: ReactNode;
@@ -36,7 +37,7 @@ export class CrashBoundary extends Component<CrashBoundaryProps, CrashBoundarySt
 }
 
 async function reportRenderError(thrown: unknown, componentStack?: string | null): Promise<void> {
-  const error = thrown instanceof Error ? thrown : new Error(String(thrown));
+  const error = errorFrom(thrown);
   await reportError('JS_RENDER_ERROR', `${error.name}: ${error.message}`, {
     ...(error.stack && { stack: firstLines(error.stack) }),
     ...(componentStack && { component_stack: firstLines(componentStack) }),

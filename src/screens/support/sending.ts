@@ -14,6 +14,7 @@ import {
 import type { PickedFile } from '@/platform/pickers/types';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { triggerHaptic } from '@/ui/haptics';
+import { cutText } from '@/tools/halfCharacters';
 
 /** The chat that messages are sent from. */
 interface Chat {
@@ -153,10 +154,7 @@ export function createSending(chat: Chat) {
 /** Half an emoji at its end could make the service refuse the whole message. */
 export function subjectFromText(text: string): string {
   const line = text.trim().replace(/\s+/g, ' ');
-  return line
-    .slice(0, SUBJECT_LENGTH)
-    .replace(/[\uD800-\uDBFF]$/, '')
-    .trimEnd();
+  return cutText(line, SUBJECT_LENGTH).trimEnd();
 }
 
 const idOf = (ticket: SupportTicket | null) => ticket && String(ticket.id);

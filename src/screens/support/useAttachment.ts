@@ -8,6 +8,7 @@ import { pickers } from '@/platform/pickers';
 import type { PickAnswer, PickedFile, PickSource } from '@/platform/pickers/types';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { useStore } from '@/tools/store';
+import { messageOf } from '@/tools/thrown';
 import { triggerHaptic } from '@/ui/haptics';
 import type { Conversation } from './conversation';
 
@@ -69,7 +70,7 @@ export function useAttachment(conversation: Conversation) {
       fail(isClosed ? `supportChat.${source}Permission` : 'supportChat.attachError');
       if (answer.isFinal) offerSystemSettings(t(`supportChat.${source}Permission`));
     } catch (error) {
-      report('launch_failed', error instanceof Error ? error.message : String(error));
+      report('launch_failed', messageOf(error));
       fail('supportChat.attachError');
     }
   };

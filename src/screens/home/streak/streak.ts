@@ -46,12 +46,6 @@ export async function readStoredStreak(): Promise<Streak | null> {
   }
 }
 
-/** The device's calendar day, such as "2026-03-09". */
-export function localDayKey(date = new Date()): string {
-  const twoDigits = (value: number) => String(value).padStart(2, '0');
-  return [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-');
-}
-
 export interface WeekDay {
   isMarked: boolean;
   isToday: boolean;

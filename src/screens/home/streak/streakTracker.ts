@@ -1,7 +1,8 @@
 import { singleFlight } from '@/tools/singleFlight';
 import { createStore, type Store } from '@/tools/store';
-import { localDayKey, NO_STREAK } from './streak';
+import { NO_STREAK } from './streak';
 import type { Streak } from '@/api/endpoints/telemetry';
+import { localDay } from '@/tools/dates';
 
 interface StreakServices {
   load(): Promise<Streak>;
@@ -42,7 +43,7 @@ export function createStreakTracker({ load, ping, readStored }: StreakServices):
       }
     }),
     async pingToday() {
-      const today = localDayKey();
+      const today = localDay();
       if (isPinging || pingedDay === today) return;
       isPinging = true;
       try {
