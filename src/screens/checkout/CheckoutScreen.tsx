@@ -8,6 +8,8 @@ import { useTranslation } from '@/i18n/useTranslation';
 import type { RouteParams } from '@/navigation/routes';
 import { useTariffsQuery } from '@/queries/account';
 import { useAppConfigQuery } from '@/queries/appConfig';
+import { CheckoutEmailField } from '@/screens/shared/checkoutEmail/CheckoutEmailField';
+import { useCheckoutEmail } from '@/screens/shared/checkoutEmail/useCheckoutEmail';
 import { newCheckoutSessionId } from '@/screens/shared/purchaseOrigin';
 import { useAuth } from '@/session/useAuth';
 import { CRButton } from '@/ui/CRButton';
@@ -17,14 +19,12 @@ import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
 import { CRTopBar } from '@/ui/CRTopBar';
 import { LoadFailure } from '@/ui/LoadFailure';
-import { CheckoutEmailField } from './CheckoutEmailField';
 import { agreedRenewal } from './checkoutFlow';
 import { ADDON, needsPriceList, orderFrom, PRODUCT_NAMES } from './checkoutOrder';
 import { OrderCard } from './OrderCard';
 import { PayDock } from './PayDock';
 import { PendingPurchaseCard } from './PendingPurchaseCard';
 import { RenewalCard } from './RenewalCard';
-import { useCheckoutEmail } from './useCheckoutEmail';
 import { useYooKassaPayment } from './useYooKassaPayment';
 
 /**

@@ -11,8 +11,8 @@ import { useUpsellState } from '@/session/upsell';
 import { NOBODY } from '@/session/userName';
 import { analyticsService } from '@/telemetry/analyticsService';
 import type { Streak } from '@/api/endpoints/telemetry';
-import { StreakChip } from './streak/StreakChip';
-import StreakSheet from './streak/StreakSheet';
+import { StreakChip } from '@/screens/shared/streak/StreakChip';
+import StreakSheet from '@/screens/shared/streak/StreakSheet';
 import { SupportReplyChip } from './SupportReplyChip';
 
 interface HomeHeaderProps {
