@@ -1,5 +1,12 @@
 import { dateText } from '@/tools/dates';
-import { asRecord, firstPresent, textOf, withoutAbsent, type JsonRecord } from '@/tools/jsonRecord';
+import {
+  asRecord,
+  firstPresent,
+  numberFrom,
+  textOf,
+  withoutAbsent,
+  type JsonRecord,
+} from '@/tools/jsonRecord';
 import type { AccountSession, MobileMe, SessionRole, Subscription } from '@/core/records';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { computeDaysLeftFromExpiresAt, normalizeSubscription } from '@/core/subscriptionRecord';
@@ -185,10 +192,4 @@ function currentSubscription(
     devicesUsed: devicesUsed ?? base.devicesUsed ?? base.deviceCount,
     devicesLimit: devicesLimit ?? base.devicesLimit ?? base.maxDevices,
   });
-}
-
-function numberFrom(value: unknown): number | undefined {
-  if (value === null || value === undefined || value === '') return undefined;
-  const number = Number(value);
-  return Number.isFinite(number) ? number : undefined;
 }

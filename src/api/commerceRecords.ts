@@ -1,6 +1,6 @@
 import { parseValidDate } from '@/tools/dates';
 
-import { asRecord, firstPresent, stringFrom, textOf, type JsonRecord } from '@/tools/jsonRecord';
+import { asRecord, firstPresent, numberFrom, stringFrom, textOf, type JsonRecord } from '@/tools/jsonRecord';
 
 export interface ExtraDeviceOffer {
   available: boolean;
@@ -17,11 +17,7 @@ export interface ExtraDeviceOffer {
 
 export function normalizeExtraDeviceOffer(value: unknown): ExtraDeviceOffer {
   const record = asRecord(value) ?? {};
-  const price = (...keys: string[]) => {
-    const raw = firstPresent(record, keys);
-    const usable = typeof raw === 'number' || (typeof raw === 'string' && raw.trim() !== '');
-    return usable ? (finite(raw) ?? null) : null;
-  };
+  const price = (...keys: string[]) => numberFrom(firstPresent(record, keys)) ?? null;
   const mode = firstPresent(record, ['checkoutMode', 'checkout_mode']);
   const revision = firstPresent(record, ['savedMethodRevision', 'saved_method_revision']);
   const subEnd = firstPresent(record, ['subEnd', 'sub_end']);

@@ -1,6 +1,6 @@
 import { detectCountryCodeFromText } from '@/servers/countries';
 import { countryCodeToFlagEmoji } from '@/servers/labels';
-import { asRecord, firstPresent, withoutAbsent } from '@/tools/jsonRecord';
+import { asRecord, firstPresent, numberFrom, withoutAbsent } from '@/tools/jsonRecord';
 import type { Location } from '@/core/records';
 
 const MOBILE_NETWORK = /(?:^|\s)(?:lte|mobile|4g|5g)(?=\s|$)/i;
@@ -27,7 +27,7 @@ export function normalizeLocation(entry: unknown): Location {
     country,
     countryCode,
     city,
-    ping: milliseconds(record.ping),
+    ping: numberFrom(record.ping),
     emoji: record.emoji ? String(record.emoji) : (countryCodeToFlagEmoji(countryCode) ?? undefined),
     isAvailable: Boolean(firstPresent(record, ['isAvailable', 'is_available', 'active']) ?? true),
     isLte: Boolean(firstPresent(record, ['isLte', 'is_lte'])) || MOBILE_NETWORK.test(words),
@@ -37,9 +37,4 @@ export function normalizeLocation(entry: unknown): Location {
 function codeFromId(id: string): string | undefined {
   if (id.toLowerCase() === 'usa') return 'US';
   return id.length === 2 ? id.toUpperCase() : undefined;
-}
-
-function milliseconds(value: unknown): number | undefined {
-  const number = typeof value === 'string' && value.trim() ? Number(value) : value;
-  return typeof number === 'number' && Number.isFinite(number) ? number : undefined;
 }

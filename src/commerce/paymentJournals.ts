@@ -1,5 +1,5 @@
 import { createSecureValueStore, keychainService, readSecret } from '@/core/secureStore';
-import { asRecord, type JsonRecord } from '@/tools/jsonRecord';
+import { asRecord, parseRecord, type JsonRecord } from '@/tools/jsonRecord';
 import { createSerialChain } from '@/tools/serialChain';
 import type { ExtraDeviceCheckoutBody, PaymentCreateBody, PurchaseRequest } from './purchaseRequests';
 
@@ -78,7 +78,7 @@ function journalOf<E extends { key: string; result?: PendingPayment; isPaid?: tr
     const readAny = async () => {
       const text = await readSecret(service);
       if (!text) return null;
-      const entry = recordIn(text);
+      const entry = parseRecord(text);
       return isValid(entry, ownerId) ? (entry as unknown as E) : null;
     };
     const readOpen = async () => {
@@ -115,12 +115,4 @@ function journalOf<E extends { key: string; result?: PendingPayment; isPaid?: tr
         }),
     };
   };
-}
-
-function recordIn(text: string): JsonRecord | null {
-  try {
-    return asRecord(JSON.parse(text));
-  } catch {
-    return null;
-  }
 }

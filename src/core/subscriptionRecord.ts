@@ -1,6 +1,6 @@
 import { DEFAULT_MAX_DEVICES } from './config';
 import { dateText, parseValidDate } from '@/tools/dates';
-import { asRecord, firstPresent, withoutAbsent, type JsonRecord } from '@/tools/jsonRecord';
+import { asRecord, firstPresent, numberFrom, withoutAbsent, type JsonRecord } from '@/tools/jsonRecord';
 import type { Subscription } from './records';
 import { normalizeRenewalSummary } from './renewal';
 
@@ -42,10 +42,10 @@ export function normalizeSubscription(input: unknown): Subscription | null {
     renewalSummary: normalizeRenewalSummary(record.renewalSummary),
     autoRenew: firstPresent(record, ['autoRenew', 'auto_renew']) ?? false,
     createdAt: dateText(firstPresent(record, ['createdAt', 'created_at'])) ?? new Date().toISOString(),
-    deviceCount: count(record, 'deviceCount', 'devicesUsed') ?? 0,
-    maxDevices: count(record, 'maxDevices', 'devicesLimit') ?? DEFAULT_MAX_DEVICES,
-    devicesUsed: count(record, 'devicesUsed'),
-    devicesLimit: count(record, 'devicesLimit'),
+    deviceCount: numberFrom(firstPresent(record, ['deviceCount', 'devicesUsed'])) ?? 0,
+    maxDevices: numberFrom(firstPresent(record, ['maxDevices', 'devicesLimit'])) ?? DEFAULT_MAX_DEVICES,
+    devicesUsed: numberFrom(firstPresent(record, ['devicesUsed'])),
+    devicesLimit: numberFrom(firstPresent(record, ['devicesLimit'])),
     cardLast4: record.cardLast4,
     cardNetwork: record.cardNetwork,
     cardExpMonth: record.cardExpMonth,
@@ -100,13 +100,6 @@ function text(record: JsonRecord, ...keys: string[]): string | undefined {
 function figure(record: JsonRecord, ...keys: string[]): number | undefined {
   const value = firstPresent(record, keys);
   return isFiniteNumber(value) ? value : undefined;
-}
-
-/** Device counts may come as text. */
-function count(record: JsonRecord, ...keys: string[]): number | undefined {
-  const value = firstPresent(record, keys);
-  const number = value === undefined || value === '' ? NaN : Number(value);
-  return Number.isFinite(number) ? number : undefined;
 }
 
 function isFiniteNumber(value: unknown): value is number {

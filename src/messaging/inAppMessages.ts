@@ -1,6 +1,6 @@
 import { apiService } from '@/api/apiService';
 import { parseValidDate } from '@/tools/dates';
-import { asRecord, textOf, withoutAbsent, type JsonRecord } from '@/tools/jsonRecord';
+import { asRecord, nonBlank, textOf, withoutAbsent, type JsonRecord } from '@/tools/jsonRecord';
 
 /** Surfaces on the home page, in the order in which they stand there. */
 export const PAGE_SURFACES = ['inline_banner', 'home_card'] as const;
@@ -89,19 +89,15 @@ export function normalizeInAppMessage(item: unknown): InAppMessage | null {
 /** The kind, target and link stand beside the label or in an `action` of their own, which counts more. */
 function actionOf(value: unknown): InAppAction | null {
   const record = asRecord(value);
-  const label = wordsOf(record?.label);
+  const label = nonBlank(record?.label);
   if (!label) return null;
   const nested = asRecord(record?.action);
   return withoutAbsent({
     label,
-    action: wordsOf(nested?.action) ?? wordsOf(nested?.type) ?? wordsOf(record?.action),
-    target: wordsOf(nested?.target) ?? wordsOf(record?.target),
-    deep_link: wordsOf(nested?.deep_link) ?? wordsOf(record?.deep_link),
+    action: nonBlank(nested?.action) ?? nonBlank(nested?.type) ?? nonBlank(record?.action),
+    target: nonBlank(nested?.target) ?? nonBlank(record?.target),
+    deep_link: nonBlank(nested?.deep_link) ?? nonBlank(record?.deep_link),
   });
-}
-
-function wordsOf(value: unknown): string | undefined {
-  return (typeof value === 'string' && value.trim()) || undefined;
 }
 
 /** In the service's order, which is also the order of importance. Empty on any failure. */

@@ -1,6 +1,7 @@
 import { APP_STORAGE_KEYS } from '@/core/storageKeys';
 import { keyValueStore } from '@/platform/keyValueStore';
 import { createSerialChain } from '@/tools/serialChain';
+import { parseRecord } from '@/tools/jsonRecord';
 import { isExpired, isSamePush, parsePushPayload, type PushData } from './pushPayload';
 
 /** One message waits here: the last that came while nobody saw the application. */
@@ -28,7 +29,7 @@ export async function consumePendingPushPayload(): Promise<PushData | null> {
       if (stored) await keyValueStore.removeItem(PENDING_PUSH_KEY);
       return stored;
     });
-    const payload = parsePushPayload(JSON.parse(text || 'null'));
+    const payload = parsePushPayload(parseRecord(text));
     return payload && !isExpired(payload) ? payload.raw : null;
   } catch {
     return null;
@@ -39,14 +40,6 @@ export async function consumePendingPushPayload(): Promise<PushData | null> {
 export async function forgetPendingPush(opened: PushData): Promise<void> {
   await inOrder(async () => {
     const stored = await keyValueStore.getItem(PENDING_PUSH_KEY);
-    if (stored && isSamePush(parsed(stored), opened)) await keyValueStore.removeItem(PENDING_PUSH_KEY);
+    if (stored && isSamePush(parseRecord(stored), opened)) await keyValueStore.removeItem(PENDING_PUSH_KEY);
   }).catch(() => undefined);
-}
-
-function parsed(text: string): PushData | null {
-  try {
-    return JSON.parse(text) as PushData | null;
-  } catch {
-    return null;
-  }
 }

@@ -1,6 +1,6 @@
 import { parseValidDate } from '@/tools/dates';
 import type { PushData } from '@/platform/pushMessaging/types';
-import { asRecord, textOf, type JsonRecord } from '@/tools/jsonRecord';
+import { asRecord, parseRecord, textOf, type JsonRecord } from '@/tools/jsonRecord';
 
 export type { PushData } from '@/platform/pushMessaging/types';
 
@@ -61,7 +61,7 @@ export function parsePushPayload(data: unknown): PushPayload | null {
     logId: wholeNumberOf(text('log_id') || text('push_log_id')),
     surveyId: text('survey_id'),
     inAppKey: text('in_app_key'),
-    inApp: jsonObjectOf(text('in_app')),
+    inApp: parseRecord(text('in_app')),
     raw,
   };
 }
@@ -95,12 +95,4 @@ export function isSamePush(one: PushData | null, other: PushData | null): boolea
 function wholeNumberOf(text: string): number | null {
   const number = Number.parseInt(text, 10);
   return Number.isNaN(number) ? null : number;
-}
-
-function jsonObjectOf(text: string): JsonRecord | null {
-  try {
-    return asRecord(JSON.parse(text));
-  } catch {
-    return null;
-  }
 }

@@ -1,5 +1,6 @@
 import { CommonActions, createNavigationContainerRef } from '@react-navigation/native';
 import { keepGiftCode } from '@/core/pendingGift';
+import { nonBlank } from '@/tools/jsonRecord';
 import { leaveGuestAccount } from './leaveGuestAccount';
 import type { RouteName, RouteParams, TabName, TabParams } from './routes';
 
@@ -79,7 +80,7 @@ export function navigateToScreen(target: string, data: NavigationData): void {
 }
 
 function openGift(data: NavigationData): void {
-  openGiftCode(textOf(data.token), { isForAccount: true });
+  openGiftCode(nonBlank(data.token), { isForAccount: true });
 }
 
 /** What a message brings is meant for its account, a link for whoever opens it. */
@@ -90,16 +91,12 @@ export function openGiftCode(token: string | undefined, meant: { isForAccount: b
 
 function purchaseParams(data: NavigationData): Record<string, string> | undefined {
   const params = {
-    context: textOf(data.context),
-    source: textOf(data.source),
-    planId: textOf(data.planId) ?? textOf(data.plan_id),
-    checkoutSessionId: textOf(data.checkoutSessionId) ?? textOf(data.checkout_session_id),
-    offerId: textOf(data.offerId) ?? textOf(data.offer_id),
+    context: nonBlank(data.context),
+    source: nonBlank(data.source),
+    planId: nonBlank(data.planId) ?? nonBlank(data.plan_id),
+    checkoutSessionId: nonBlank(data.checkoutSessionId) ?? nonBlank(data.checkout_session_id),
+    offerId: nonBlank(data.offerId) ?? nonBlank(data.offer_id),
   };
   const present = Object.entries(params).filter((entry): entry is [string, string] => entry[1] !== undefined);
   return present.length > 0 ? Object.fromEntries(present) : undefined;
-}
-
-function textOf(value: unknown): string | undefined {
-  return (typeof value === 'string' && value.trim()) || undefined;
 }

@@ -1,4 +1,4 @@
-import { asRecord } from '@/tools/jsonRecord';
+import { asRecord, parseRecord } from '@/tools/jsonRecord';
 import { createSerialChain } from '@/tools/serialChain';
 import { storage } from '@/core/storage';
 import { withTimeout } from '@/tools/withTimeout';
@@ -115,10 +115,6 @@ export function summarizeOverlay(overlay: unknown): Record<Outbound | 'total', n
 
 /** A stored document; null when there is none that can be read. */
 export function parseOverlay(text: string | null): Partial<RoutingOverlay> | null {
-  try {
-    const overlay = asRecord(JSON.parse(text || 'null'));
-    return Array.isArray(overlay?.rules) ? overlay : null;
-  } catch {
-    return null;
-  }
+  const overlay = parseRecord(text);
+  return Array.isArray(overlay?.rules) ? overlay : null;
 }

@@ -1,4 +1,4 @@
-import { asRecord } from '@/tools/jsonRecord';
+import { parseRecord } from '@/tools/jsonRecord';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import type { RuleMatch } from './overlayTypes';
 
@@ -54,12 +54,4 @@ function defaults(): RoutingPrefs {
     forceVpnCategoryIds: ['social-blocked', 'ai'],
     customRules: [],
   };
-}
-
-function parseRecord(text: string | null): Partial<RoutingPrefs> | null {
-  try {
-    return asRecord(JSON.parse(text || 'null'));
-  } catch {
-    return null;
-  }
 }

@@ -1,5 +1,6 @@
 import type { Location, VlessUriMap } from '@/core/records';
 import { VPNNativeModule } from '@/platform/vpnModule';
+import { numberFrom } from '@/tools/jsonRecord';
 import { parseHostPortFromVlessUri } from './subscriptionLink';
 
 const TIMEOUT_MS = 4000;
@@ -26,9 +27,8 @@ export async function measureTcpRttMs(
 
 /** The native side may answer with text, and with a negative number for a server that is down. */
 function readPing(answer: unknown): number | null {
-  const isText = typeof answer === 'string' && answer.trim() !== '';
-  const ms = typeof answer === 'number' || isText ? Number(answer) : Number.NaN;
-  return Number.isFinite(ms) && ms >= 0 ? Math.max(1, Math.round(ms)) : null;
+  const ms = numberFrom(answer) ?? -1;
+  return ms >= 0 ? Math.max(1, Math.round(ms)) : null;
 }
 
 /** Copies of the locations in their order, each with its new ping or without one. */

@@ -1,6 +1,6 @@
 import { APP_STORAGE_KEYS } from '@/core/storageKeys';
 import { apiService } from '@/api/apiService';
-import { asRecord } from '@/tools/jsonRecord';
+import { parseRecord } from '@/tools/jsonRecord';
 import { createSerialChain } from '@/tools/serialChain';
 import { storage } from '@/core/storage';
 import { installReferrer } from '@/platform/installReferrer';
@@ -104,19 +104,11 @@ function wellFormed(text: string): string {
 async function readPending(): Promise<InstallAttribution | null> {
   const text = await storage.getString(PENDING_KEY);
   if (!text) return null;
-  const attribution = parsePending(text);
-  if (!attribution) await storage.remove(PENDING_KEY);
-  return attribution;
-}
-
-function parsePending(text: string): InstallAttribution | null {
-  try {
-    const record = asRecord(JSON.parse(text));
-    const attribution = record && clean(record);
-    return attribution?.raw ? attribution : null;
-  } catch {
-    return null;
-  }
+  const record = parseRecord(text);
+  const attribution = record && clean(record);
+  if (attribution?.raw) return attribution;
+  await storage.remove(PENDING_KEY);
+  return null;
 }
 
 async function readReferrer(): Promise<InstallAttribution | null> {

@@ -6,6 +6,7 @@ import { scrubTelemetry } from '@/core/telemetryScrub';
 import { deviceInfo } from '@/platform/deviceInfo';
 import { randomUUID } from '@/platform/random';
 import { readNativeDiagnosticLogs } from '@/vpn/nativeBridge';
+import { textOf } from '@/tools/jsonRecord';
 import { analyticsService } from './analyticsService';
 import { appLogTail, nativeLogTail, type LogText } from './logTail';
 
@@ -83,10 +84,6 @@ export function normalizeErrorCode(value: unknown): string {
     .slice(0, MAX_ERROR_CODE)
     .replace(/_$/, '');
   return code || 'UNKNOWN';
-}
-
-function textOf(value: unknown): string {
-  return value === undefined || value === null ? '' : String(value);
 }
 
 const MAX_CONTEXT_TEXT = 2000;

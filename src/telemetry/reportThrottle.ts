@@ -1,6 +1,6 @@
 import { APP_STORAGE_KEYS } from '@/core/storageKeys';
 import { isWithinLast, isWithinNext } from '@/tools/dates';
-import { asRecord } from '@/tools/jsonRecord';
+import { asRecord, parseRecord } from '@/tools/jsonRecord';
 import { createSerialChain } from '@/tools/serialChain';
 import { keyValueStore } from '@/platform/keyValueStore';
 
@@ -76,18 +76,14 @@ function stateFor(stored: DiagnosticsThrottleState | null, now: number): Diagnos
 }
 
 async function readState(): Promise<DiagnosticsThrottleState | null> {
-  try {
-    const record = asRecord(JSON.parse((await keyValueStore.getItem(KEY)) ?? 'null'));
-    if (!record) return null;
-    return {
-      day: String(record.day),
-      count: Number(record.count) || 0,
-      byCode: (asRecord(record.byCode) ?? {}) as Record<string, number>,
-      blockedUntil: Number(record.blockedUntil) || undefined,
-    };
-  } catch {
-    return null;
-  }
+  const record = parseRecord(await keyValueStore.getItem(KEY).catch(() => null));
+  if (!record) return null;
+  return {
+    day: String(record.day),
+    count: Number(record.count) || 0,
+    byCode: (asRecord(record.byCode) ?? {}) as Record<string, number>,
+    blockedUntil: Number(record.blockedUntil) || undefined,
+  };
 }
 
 function writeState(state: DiagnosticsThrottleState): Promise<void> {

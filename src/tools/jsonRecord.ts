@@ -5,10 +5,30 @@ export function asRecord(value: unknown): JsonRecord | null {
   return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as JsonRecord) : null;
 }
 
+/** The record that a text holds as JSON; null for none and for anything else. */
+export function parseRecord(text: string | null | undefined): JsonRecord | null {
+  try {
+    return asRecord(JSON.parse(text || 'null'));
+  } catch {
+    return null;
+  }
+}
+
 export function stringFrom(value: unknown): string | undefined {
   if (typeof value === 'string') return value.trim() || undefined;
   if (typeof value === 'number' || typeof value === 'boolean') return String(value);
   return undefined;
+}
+
+/** A finite number, sent as such or as a text. */
+export function numberFrom(value: unknown): number | undefined {
+  const number = typeof value === 'string' && value.trim() ? Number(value) : value;
+  return typeof number === 'number' && Number.isFinite(number) ? number : undefined;
+}
+
+/** Only what came as text and isn't blank, without the blanks around it. */
+export function nonBlank(value: unknown): string | undefined {
+  return typeof value === 'string' ? value.trim() || undefined : undefined;
 }
 
 /** Whatever came, as text; "" for nothing. */

@@ -2,6 +2,7 @@ import { UPDATE_ORIGIN } from '@/core/config';
 import { APPLICATION_ID } from '@/core/constants';
 import { deviceInfo } from '@/platform/deviceInfo';
 import { withTimeout } from '@/tools/withTimeout';
+import { numberFrom } from '@/tools/jsonRecord';
 
 /** A package of the application that is offered outside the stores. */
 export interface ApkRelease {
@@ -48,22 +49,16 @@ const FILE = new RegExp(`^${PACKAGE_FILE}$`);
 export function parseLatestRelease(json: unknown): ApkRelease | null {
   if (typeof json !== 'object' || json === null) return null;
   const { applicationId, file, sha256, version, ...numbers } = json as Record<string, unknown>;
-  const versionCode = numberOf(numbers.versionCode);
-  const size = numberOf(numbers.size);
+  const versionCode = numberFrom(numbers.versionCode) ?? 0;
+  const size = numberFrom(numbers.size) ?? 0;
   const digest = typeof sha256 === 'string' ? sha256.toLowerCase() : '';
   const isSound =
     applicationId === APPLICATION_ID &&
     /^[\da-f]{64}$/.test(digest) &&
     Number.isInteger(versionCode) &&
     versionCode > 0 &&
-    Number.isFinite(size) &&
     size > 0;
   if (!isSound || typeof file !== 'string' || !FILE.test(file)) return null;
   if (typeof version !== 'string' || !version) return null;
   return { version, versionCode, file, url: FOLDER + file, sha256: digest, size };
-}
-
-function numberOf(value: unknown): number {
-  if (typeof value === 'number') return value;
-  return typeof value === 'string' && value.trim() ? Number(value) : NaN;
 }

@@ -1,6 +1,6 @@
 import { apiService } from '@/api/apiService';
 import type { ExtraDeviceOffer } from '@/api/commerceRecords';
-import { asRecord } from '@/tools/jsonRecord';
+import { asRecord, numberFrom } from '@/tools/jsonRecord';
 import { createEmitter } from '@/tools/emitter';
 import { fetchIsOnline } from '@/core/reachability';
 import type { Device, SessionRole } from '@/core/records';
@@ -132,9 +132,4 @@ async function offerFrom(stated: unknown): Promise<ExtraDeviceOffer | null> {
   if (asRecord(stated)) return apiService.normalizeExtraDeviceOffer(stated);
   const answer = await apiService.getExtraDeviceOffer().catch(() => null);
   return answer?.data ?? null;
-}
-
-function numberFrom(value: unknown): number | null {
-  const number = typeof value === 'string' && value.trim() ? Number(value) : value;
-  return typeof number === 'number' && Number.isFinite(number) ? number : null;
 }

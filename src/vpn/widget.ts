@@ -1,6 +1,6 @@
 import { getLocationTitle } from '@/servers/countries';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
-import { asRecord, withoutAbsent } from '@/tools/jsonRecord';
+import { parseRecord, withoutAbsent } from '@/tools/jsonRecord';
 import type { Location } from '@/core/records';
 import { createSerialChain } from '@/tools/serialChain';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
@@ -152,12 +152,8 @@ async function readShown({ state, context }: VPNSnapshot, isSignedIn: boolean) {
 }
 
 async function readStreakDays(): Promise<number | undefined> {
-  try {
-    const streak = asRecord(JSON.parse((await storage.getString(APP_STORAGE_KEYS.streak)) ?? 'null'));
-    return typeof streak?.current === 'number' ? streak.current : undefined;
-  } catch {
-    return undefined;
-  }
+  const streak = parseRecord(await storage.getString(APP_STORAGE_KEYS.streak).catch(() => null));
+  return typeof streak?.current === 'number' ? streak.current : undefined;
 }
 
 async function readTheme(): Promise<Pick<WidgetSnapshot, 'themePreference' | 'themeResolved'>> {

@@ -1,7 +1,7 @@
 import type { ApiResult } from '@/api/result';
 import { api } from '@/api/transport';
 import { uploadForm } from '@/api/upload';
-import { asRecord, stringFrom, withoutAbsent, type JsonRecord } from '@/tools/jsonRecord';
+import { asRecord, numberFrom, stringFrom, withoutAbsent, type JsonRecord } from '@/tools/jsonRecord';
 import { apiPath } from '@/tools/path';
 import { formParts } from '@/platform/formParts';
 import type { FileReference } from '@/platform/formParts/types';
@@ -157,8 +157,3 @@ const attachmentOf = (record: JsonRecord, id: string | number): SupportAttachmen
     original_name: stringFrom(record.original_name),
     size: numberFrom(record.size),
   });
-
-function numberFrom(value: unknown): number | undefined {
-  const number = Number(stringFrom(value) ?? NaN);
-  return Number.isFinite(number) ? number : undefined;
-}

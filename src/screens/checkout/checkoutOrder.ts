@@ -1,7 +1,8 @@
 import type { Plan } from '@/api/commerceRecords';
 import { termOf } from '@/commerce/planLabels';
 import type { CheckoutRouteParams } from '@/navigation/routes';
-import { nonBlank, purchaseOrigin } from '@/screens/shared/purchaseOrigin';
+import { purchaseOrigin } from '@/screens/shared/purchaseOrigin';
+import { nonBlank, numberFrom } from '@/tools/jsonRecord';
 
 export const ADDON = 'addon';
 
@@ -57,7 +58,7 @@ export function orderFrom(params: CheckoutRouteParams | undefined, { plans, isFe
   const plan = isAddon ? undefined : findPlan(plans, params);
   const listed = plan?.periods.find(({ id }) => id === planId || id === termOf(planId))?.amountRub;
   const amountRub = given ?? positive(listed) ?? 0;
-  const rateId = finite(params?.rateId) ?? plan?.rateId;
+  const rateId = numberFrom(params?.rateId) ?? plan?.rateId;
   const isPayable = isKnown && amountRub > 0 && (isAddon || rateId !== undefined);
   const isSearched = isAddon || (plans !== undefined && !isFetching);
   // Without its price an offer is only a name, and the listed price would be refused with it.
@@ -68,7 +69,7 @@ export function orderFrom(params: CheckoutRouteParams | undefined, { plans, isFe
   const order: CheckoutOrder = {
     planId,
     amountRub,
-    devices: finite(params?.devices) ?? plan?.devices ?? 1,
+    devices: numberFrom(params?.devices) ?? plan?.devices ?? 1,
     rateId,
     label: nonBlank(params?.label),
     planTitle: plan?.title,
@@ -82,20 +83,13 @@ export function orderFrom(params: CheckoutRouteParams | undefined, { plans, isFe
 }
 
 function findPlan(plans: readonly Plan[] | undefined, params: CheckoutRouteParams | undefined) {
-  const rateId = finite(params?.rateId);
+  const rateId = numberFrom(params?.rateId);
   if (rateId !== undefined) return plans?.find((plan) => plan.rateId === rateId);
-  const devices = finite(params?.devices) ?? 1;
+  const devices = numberFrom(params?.devices) ?? 1;
   return plans?.find((plan) => plan.devices === devices);
 }
 
-/** Parameters may come as texts. */
-function finite(value: unknown): number | undefined {
-  if (value === undefined || value === null || value === '') return undefined;
-  const number = Number(value);
-  return Number.isFinite(number) ? number : undefined;
-}
-
 function positive(value: unknown): number | undefined {
-  const number = finite(value);
+  const number = numberFrom(value);
   return number !== undefined && number > 0 ? number : undefined;
 }

@@ -1,6 +1,6 @@
 import { apiService } from '@/api/apiService';
 import type { ApiFailure } from '@/api/result';
-import { asRecord } from '@/tools/jsonRecord';
+import { parseRecord } from '@/tools/jsonRecord';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { parseValidDate } from '@/tools/dates';
 
@@ -74,12 +74,8 @@ async function readAccessEnd(): Promise<number | null> {
 }
 
 async function readAttempt(code: string): Promise<Attempt | null> {
-  try {
-    const attempt = asRecord(JSON.parse((await storage.getString(KEY)) ?? 'null'));
-    return attempt?.code === code ? (attempt as unknown as Attempt) : null;
-  } catch {
-    return null;
-  }
+  const attempt = parseRecord(await storage.getString(KEY).catch(() => null));
+  return attempt?.code === code ? (attempt as unknown as Attempt) : null;
 }
 
 async function settled<T>(outcome: T): Promise<T> {

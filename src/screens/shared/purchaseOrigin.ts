@@ -1,3 +1,5 @@
+import { nonBlank } from '@/tools/jsonRecord';
+
 /** Why and from where a purchase began. Links and messages may carry anything. */
 export function purchaseOrigin(
   params: { context?: unknown; source?: unknown } | undefined,
@@ -5,10 +7,6 @@ export function purchaseOrigin(
 ): { context: string; source: string } {
   const context = nonBlank(params?.context) ?? fallback;
   return { context, source: nonBlank(params?.source) ?? context };
-}
-
-export function nonBlank(value: unknown): string | undefined {
-  return typeof value === 'string' ? value.trim() || undefined : undefined;
 }
 
 /** Ties together what the analytics learns of one purchase. */

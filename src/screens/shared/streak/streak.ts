@@ -2,7 +2,7 @@ import { APP_STORAGE_KEYS } from '@/core/storageKeys';
 import { apiService } from '@/api/apiService';
 import type { Streak } from '@/api/endpoints/telemetry';
 import type { ApiResult } from '@/api/result';
-import { asRecord } from '@/tools/jsonRecord';
+import { parseRecord } from '@/tools/jsonRecord';
 import { storage } from '@/core/storage';
 import { syncWidgetSnapshot } from '@/vpn/widget';
 
@@ -38,12 +38,8 @@ async function keep(call: Promise<ApiResult<Streak>>): Promise<Streak> {
 }
 
 export async function readStoredStreak(): Promise<Streak | null> {
-  try {
-    const stored = asRecord(JSON.parse((await storage.getString(STREAK_KEY)) ?? 'null'));
-    return stored ? { ...NO_STREAK, ...(stored as Partial<Streak>) } : null;
-  } catch {
-    return null;
-  }
+  const stored = parseRecord(await storage.getString(STREAK_KEY).catch(() => null));
+  return stored ? { ...NO_STREAK, ...(stored as Partial<Streak>) } : null;
 }
 
 export interface WeekDay {
