@@ -7,12 +7,6 @@ import { AccountDeletionScreen } from '@/screens/account/AccountDeletionScreen';
 import { PayHistoryScreen } from '@/screens/account/PayHistoryScreen';
 import { TrustScreen } from '@/screens/account/TrustScreen';
 import { PaySuccessScreen } from '@/screens/checkout/PaySuccessScreen';
-import {
-  GrowthOfferRoute,
-  PaymentWebViewRoute,
-  SubscriptionCheckoutRoute,
-  SubscriptionPlansRoute,
-} from '@/screens/checkout/storePaymentRoutes';
 import { DeviceLimitScreen } from '@/screens/devices/DeviceLimitScreen';
 import { DeviceManageScreen } from '@/screens/devices/DeviceManageScreen';
 import { GiftCenterScreen } from '@/screens/gifts/GiftCenterScreen';
@@ -34,6 +28,12 @@ import { RegisterScreen } from '@/screens/signIn/RegisterScreen';
 import { WelcomeScreen } from '@/screens/signIn/WelcomeScreen';
 import { SupportChatScreen } from '@/screens/support/SupportChatScreen';
 import { SupportScreen } from '@/screens/support/SupportScreen';
+import {
+  GrowthOfferRoute,
+  PaymentWebViewRoute,
+  SubscriptionCheckoutRoute,
+  SubscriptionPlansRoute,
+} from './storePaymentRoutes';
 
 /** Every screen but the tabs. Each is loaded when it is first shown, since imports take effect where they are used. */
 export const SCREENS: { readonly [name in RouteName]: name extends Stacked ? () => ComponentType : NoStack } =

@@ -1,8 +1,8 @@
 import { useEffect } from 'react';
 import { appEvents } from '@/core/events';
+import { tellOfUnseenGifts } from '@/messaging/unseenGifts';
 import { rootNavigationRef } from '@/navigation/navigate';
 import { onReturn } from '@/platform/appState/onReturn';
-import { tellOfUnseenGifts } from '@/screens/gifts/unseenGifts';
 import { useAccountId } from '@/session/useAccountId';
 import { delay } from '@/tools/withTimeout';
 

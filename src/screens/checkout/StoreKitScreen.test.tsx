@@ -1,9 +1,9 @@
 import { screen } from '@testing-library/react-native';
+import { SubscriptionPlansRoute } from '@/app/storePaymentRoutes';
 import { enterAs, shopForTests } from '@/commerce/testPurchase';
 import type { StoreKitModule } from '@/platform/storeKit';
 import { press } from '@/screens/signIn/testNavigator';
 import { account, renderScreen } from '@/screens/testScreen';
-import { SubscriptionPlansRoute } from './storePaymentRoutes';
 
 jest.mock('@/platform/storeKit', () => {
   const store: StoreKitModule = {

@@ -3,11 +3,11 @@ import { useTranslation } from '@/i18n/useTranslation';
 import { createEngagementSchedule } from '@/messaging/engagement/schedule';
 import { engagementServices } from '@/messaging/engagement/services';
 import { subscribeToEngagementRequests } from '@/messaging/engagementRequests';
+import { InAppSlot } from '@/screens/shared/inAppMessages/InAppSlot';
 import { useAuth } from '@/session/useAuth';
 import { useSessionEpoch } from '@/session/useForSession';
 import { useStore } from '@/tools/store';
 import { InAppMessageView } from './InAppMessageView';
-import { InAppSlot } from './InAppSlot';
 import { SurveyHost } from './SurveyHost';
 
 /** Stands above the navigator and shows what the schedule puts before the user. */

@@ -1,12 +1,12 @@
 import { StyleSheet, View } from 'react-native';
 import type { InAppMessage } from '@/messaging/inAppMessages';
 import { useInAppActions } from '@/messaging/useInAppActions';
+import { CloseButton, MessageIcon, MessageImage } from '@/screens/shared/inAppMessages/messageParts';
 import { AdaptiveModal } from '@/ui/AdaptiveModal';
 import { CRButton } from '@/ui/CRButton';
 import { CRText } from '@/ui/CRText';
 import { CRTitle } from '@/ui/CRTitle';
 import type { IconName } from '@/ui/SvgIcon';
-import { CloseButton, MessageIcon, MessageImage } from './messageParts';
 
 interface InAppMessageViewProps {
   message: InAppMessage;

@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
 import { mayGoOn, surveyRunOf, type SurveyOutcome } from '@/messaging/engagement/surveyRun';
 import { isAnswered, nextStepIndex, type Survey } from '@/messaging/engagement/surveys';
+import { TextButton } from '@/screens/shared/inAppMessages/messageParts';
 import { askToKeep } from '@/screens/shared/useUnsavedChanges';
 import { useStore } from '@/tools/store';
 import { AdaptiveModal } from '@/ui/AdaptiveModal';
@@ -12,7 +13,6 @@ import { CRTitle } from '@/ui/CRTitle';
 import { triggerHaptic } from '@/ui/haptics';
 import { LiveRegion } from '@/ui/LiveRegion';
 import { useRedesignTokens } from '@/ui/redesign';
-import { TextButton } from './messageParts';
 import { StepBody } from './StepBody';
 
 interface SurveyHostProps {

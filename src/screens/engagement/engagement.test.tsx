@@ -4,9 +4,9 @@ import { apiService } from '@/api/apiService';
 import { getInAppSurface, setInAppMessages } from '@/messaging/engagement/surfaces';
 import { normalizeSurvey } from '@/messaging/engagement/surveys';
 import { normalizeInAppMessage } from '@/messaging/inAppMessages';
+import { InAppSlot } from '@/screens/shared/inAppMessages/InAppSlot';
 import { ThemeProvider } from '@/ui/theme';
 import { InAppMessageView } from './InAppMessageView';
-import { InAppSlot } from './InAppSlot';
 import { SurveyHost } from './SurveyHost';
 
 const user = userEvent.setup({ advanceTimers: jest.advanceTimersByTime });

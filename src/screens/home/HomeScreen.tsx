@@ -32,7 +32,7 @@ import { isPlaceholderSubscription } from '@/session/placeholders';
 import { useReconnectScheduled, useVpnSession } from '@/vpn/useVpn';
 import { vpnMachine } from '@/vpn/vpnMachine';
 import { CrashBoundary } from '@/screens/shared/CrashBoundary';
-import { InAppSlot } from '@/screens/engagement/InAppSlot';
+import { InAppSlot } from '@/screens/shared/inAppMessages/InAppSlot';
 import { useStreak } from '@/screens/shared/streak/useStreak';
 import { ConnectionError } from './ConnectionError';
 import { describeConnection } from './connectionView';

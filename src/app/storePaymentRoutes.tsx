@@ -3,6 +3,9 @@ import { createElement } from 'react';
 import { isGooglePlayBuild } from '@/core/paymentPolicy';
 import { useTranslation } from '@/i18n/useTranslation';
 import { useStorePaymentPolicy } from '@/queries/useStorePaymentPolicy';
+import { CheckoutScreen } from '@/screens/checkout/CheckoutScreen';
+import { PaymentWebViewScreen } from '@/screens/checkout/PaymentWebViewScreen';
+import { StoreKitScreen } from '@/screens/checkout/StoreKitScreen';
 import { GrowthOfferScreen } from '@/screens/plans/GrowthOfferScreen';
 import { PlansScreen } from '@/screens/plans/PlansScreen';
 import { CRButton } from '@/ui/CRButton';
@@ -10,9 +13,6 @@ import { CRScreen } from '@/ui/CRScreen';
 import { CRText } from '@/ui/CRText';
 import { CRTopBar } from '@/ui/CRTopBar';
 import { LiveRegion } from '@/ui/LiveRegion';
-import { CheckoutScreen } from './CheckoutScreen';
-import { PaymentWebViewScreen } from './PaymentWebViewScreen';
-import { StoreKitScreen } from './StoreKitScreen';
 
 const SCREENS = {
   offer: () => GrowthOfferScreen,

@@ -2,7 +2,7 @@ import { endGiftAttempt, findUnseenGifts } from '@/commerce/giftAttempts';
 import { enterAs, shopForTests } from '@/commerce/testPurchase';
 import * as navigate from '@/navigation/navigate';
 import * as alerts from '@/platform/alerts';
-import { createGiftCheckout } from './giftCheckout';
+import { createGiftCheckout } from '@/screens/gifts/giftCheckout';
 import { tellOfUnseenGifts } from './unseenGifts';
 
 const shop = shopForTests();

@@ -7,7 +7,7 @@ const mockCountry = jest.fn<Promise<string | undefined>, []>();
 jest.mock('@/platform/playDistribution', () => ({
   PlayDistributionNativeModule: { getBillingCountry: () => mockCountry() },
 }));
-jest.mock('./PaymentWebViewScreen', () => ({ PaymentWebViewScreen: () => null }));
+jest.mock('@/screens/checkout/PaymentWebViewScreen', () => ({ PaymentWebViewScreen: () => null }));
 
 beforeEach(() => mockCountry.mockReset());
 
