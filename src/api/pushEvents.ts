@@ -1,3 +1,4 @@
+import { isFirstTime } from '@/core/flags';
 import { APP_STORAGE_KEYS } from '@/core/storageKeys';
 import { keyValueStore } from '@/platform/keyValueStore';
 import { getDeviceId } from '@/core/identity';
@@ -33,7 +34,7 @@ let nextAttemptAt = 0;
 let counter = 0;
 
 export async function trackAppOpenedPushEvent(): Promise<void> {
-  if (await isFirstOpening()) await emitMobilePushEvent('app_opened_first_time');
+  if (await isFirstTime(OPENED_ONCE_KEY)) await emitMobilePushEvent('app_opened_first_time');
   await emitMobilePushEvent('app_opened');
 }
 
@@ -172,16 +173,5 @@ async function readQueue(): Promise<QueuedPushEvent[]> {
     return Array.isArray(queue) ? queue.filter((event) => typeof event?.type === 'string') : [];
   } catch {
     return [];
-  }
-}
-
-async function isFirstOpening(): Promise<boolean> {
-  try {
-    if (await keyValueStore.getItem(OPENED_ONCE_KEY)) return false;
-    await keyValueStore.setItem(OPENED_ONCE_KEY, 'true');
-    return true;
-  } catch {
-    // Better no first opening than one at every start.
-    return false;
   }
 }

@@ -1,4 +1,5 @@
 import { keyValueStore } from '@/platform/keyValueStore';
+import { readFlag, writeFlag } from './flags';
 import { storedLocation } from './locationRecord';
 import { loadOfflineSession } from './offlineSession';
 import type { Location, SessionRole, SubscriptionMeta, User, VlessUriMap } from './records';
@@ -113,7 +114,7 @@ export const storage = {
   getSelectedLocation: async (): Promise<Location | null> =>
     storedLocation(parseOr(await keyValueStore.getItem(KEYS.selectedLocation), null)),
   setOnboardingCompleted: (completed: boolean): Promise<void> =>
-    keyValueStore.setItem(KEYS.onboardingCompleted, JSON.stringify(completed)),
+    writeFlag(KEYS.onboardingCompleted, completed),
   getOnboardingCompleted: (): Promise<boolean> => readFlag(KEYS.onboardingCompleted),
 
   setCurrentDeviceId: (id: string): Promise<void> =>
@@ -180,7 +181,7 @@ export const storage = {
     return role === 'owner' || role === 'child' || role === 'guest' ? role : 'unknown';
   },
   setPermissionsRequested: (requested: boolean): Promise<void> =>
-    keyValueStore.setItem(KEYS.permissionsRequested, JSON.stringify(requested)),
+    writeFlag(KEYS.permissionsRequested, requested),
   getPermissionsRequested: (): Promise<boolean> => readFlag(KEYS.permissionsRequested),
   clearPermissionsRequested: (): Promise<void> => keyValueStore.removeItem(KEYS.permissionsRequested),
 
@@ -261,10 +262,6 @@ function locationEntry(locationId: string): SecureValueStore {
 
 function entry(name: string, legacyKey?: string): SecureValueStore {
   return createSecureValueStore(keychainService(name), legacyKey);
-}
-
-async function readFlag(key: string): Promise<boolean> {
-  return JSON.parse((await keyValueStore.getItem(key)) || 'false') === true;
 }
 
 /** What doesn't parse, or parses to nothing, is as good as absent. */

@@ -1,3 +1,4 @@
+import { readFlag, writeFlag } from '@/core/flags';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { notificationPermission } from '@/platform/notificationPermission';
 import {
@@ -46,8 +47,8 @@ export async function requestPushBeforeFirstVpnConnect(): Promise<
   'skipped' | 'already_granted' | 'denied' | 'granted'
 > {
   try {
-    if ((await storage.getString(APP_STORAGE_KEYS.pushAfterConnectPrompted)) === 'true') return 'skipped';
-    await storage.setString(APP_STORAGE_KEYS.pushAfterConnectPrompted, 'true');
+    if (await readFlag(APP_STORAGE_KEYS.pushAfterConnectPrompted)) return 'skipped';
+    await writeFlag(APP_STORAGE_KEYS.pushAfterConnectPrompted, true);
     if (await isPushSystemPermissionGranted()) {
       await storage.setPermissionsRequested(true);
       void registerFcmTokenWithBackend();

@@ -1,4 +1,5 @@
 import { apiService } from '@/api/apiService';
+import { readFlag, writeFlag } from '@/core/flags';
 import { APP_STORAGE_KEYS } from '@/core/storageKeys';
 import { keyValueStore } from '@/platform/keyValueStore';
 
@@ -10,12 +11,12 @@ export async function getCachedPushPreferenceEnabled(): Promise<boolean | null> 
 }
 
 export function cachePushPreferenceEnabled(enabled: boolean): Promise<void> {
-  return keyValueStore.setItem(APP_STORAGE_KEYS.pushEnabled, String(enabled));
+  return writeFlag(APP_STORAGE_KEYS.pushEnabled, enabled);
 }
 
 /** Without an answer the last known one counts, and with none at all a yes. */
 export async function syncPushPreferenceFromBackend(): Promise<boolean> {
-  if ((await keyValueStore.getItem(APP_STORAGE_KEYS.pushRefusalUnsent)) === 'true') {
+  if (await readFlag(APP_STORAGE_KEYS.pushRefusalUnsent)) {
     await setPushPreferenceEnabled(false);
     return false;
   }
@@ -37,6 +38,6 @@ export async function setPushPreferenceEnabled(enabled: boolean): Promise<boolea
 /** A no holds on this device at once; the service hears of it as soon as it answers. */
 export async function refusePushMessages(): Promise<void> {
   if (await setPushPreferenceEnabled(false)) return;
-  await keyValueStore.setItem(APP_STORAGE_KEYS.pushRefusalUnsent, 'true');
+  await writeFlag(APP_STORAGE_KEYS.pushRefusalUnsent, true);
   await cachePushPreferenceEnabled(false);
 }

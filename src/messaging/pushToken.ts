@@ -1,5 +1,6 @@
 import { apiService } from '@/api/apiService';
 import { getDeviceId, getDeviceType } from '@/core/identity';
+import { readFlag, writeFlag } from '@/core/flags';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { pushMessaging } from '@/platform/pushMessaging';
 import { createSerialChain } from '@/tools/serialChain';
@@ -63,9 +64,9 @@ export async function unregisterPushOnLogout(): Promise<void> {
 /** The service may still send the messages of whoever was here before to the token that they had. */
 export async function giveUpTokenOfOthers(): Promise<void> {
   const isSameSession = storage.sameSession();
-  if ((await storage.getString(APP_STORAGE_KEYS.pushTokenIsOwn)) === 'true') return;
+  if (await readFlag(APP_STORAGE_KEYS.pushTokenIsOwn)) return;
   await inOrder(() => (isSameSession() ? pushMessaging.deleteToken() : undefined));
-  if (isSameSession()) await storage.setString(APP_STORAGE_KEYS.pushTokenIsOwn, 'true');
+  if (isSameSession()) await writeFlag(APP_STORAGE_KEYS.pushTokenIsOwn, true);
 }
 
 function getToken(isSameSession: () => boolean): Promise<string> {

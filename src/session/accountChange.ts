@@ -1,3 +1,4 @@
+import { writeFlag } from '@/core/flags';
 import { APP_STORAGE_KEYS } from '@/core/storageKeys';
 import { getDeviceId } from '@/core/identity';
 import { clearOfflineSession, saveOfflineSession } from '@/core/offlineSession';
@@ -9,7 +10,7 @@ import { normalizeUser } from '@/core/userRecord';
 import { withTimeout } from '@/tools/withTimeout';
 import { isUnderWay } from '@/vpn/rules';
 import { messageOf } from '@/tools/thrown';
-import { removeEach, writeFlag } from './flags';
+import { removeEach } from './removeEach';
 import { identifyUser } from './lifecycle';
 import { entryRole } from './roles';
 import type { Session } from './session';

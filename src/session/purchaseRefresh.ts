@@ -4,10 +4,10 @@ import {
   TARIFFS_QUERY_KEY,
   queryClient,
 } from '@/queries/queryClient';
+import { writeFlag } from '@/core/flags';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { delay } from '@/tools/withTimeout';
 import { messageOf } from '@/tools/thrown';
-import { writeFlag } from './flags';
 import { oncePerAccount } from './oncePerAccount';
 import type { Session } from './session';
 import type { SessionActions } from './types';

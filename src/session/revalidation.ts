@@ -2,10 +2,10 @@ import { normalizeRole } from '@/api/accountRecords';
 import { loadOfflineSession } from '@/core/offlineSession';
 import { fetchIsOnline } from '@/core/reachability';
 import type { SessionRole, User } from '@/core/records';
+import { readFlag } from '@/core/flags';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { normalizeSubscription } from '@/core/subscriptionRecord';
 import { delay } from '@/tools/withTimeout';
-import { readFlag } from './flags';
 import {
   UNKNOWN_ACCOUNT_USER,
   UNKNOWN_GUEST_USER,

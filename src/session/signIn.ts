@@ -1,10 +1,11 @@
 import { enterSession } from './enterSession';
 import type { SignInAnswer } from '@/api/endpoints/signIn';
+import { writeFlag } from '@/core/flags';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { normalizeSubscription } from '@/core/subscriptionRecord';
 import { normalizeUser } from '@/core/userRecord';
 import { messageOf } from '@/tools/thrown';
-import { removeEach, writeFlag } from './flags';
+import { removeEach } from './removeEach';
 import { entryRole } from './roles';
 import type { Session } from './session';
 import { classifyEmailLoginError } from './signInErrors';

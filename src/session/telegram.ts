@@ -1,10 +1,11 @@
 import { enterSession } from './enterSession';
 import { TELEGRAM_BOT_USERNAME } from '@/core/config';
+import { writeFlag } from '@/core/flags';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { onReturn } from '@/platform/appState/onReturn';
 import { links } from '@/platform/links';
 import { messageOf } from '@/tools/thrown';
-import { removeEach, writeFlag } from './flags';
+import { removeEach } from './removeEach';
 import { entryRole } from './roles';
 import type { Session } from './session';
 import type { SessionActions } from './types';

@@ -1,4 +1,5 @@
 import type { Subscription, SubscriptionAccess, User } from '@/core/records';
+import { readFlag } from '@/core/flags';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { resolveSubscriptionAccess, shouldShowGuestTrialUi } from '@/core/subscription';
 import { useAuth } from './useAuth';
@@ -126,5 +127,5 @@ export function shouldShowSaveAccessModalForTraffic(
 
 async function isDue(milestoneKey: string | null): Promise<boolean> {
   if (!milestoneKey || (await isSaveAccessSnoozed(milestoneKey))) return false;
-  return (await storage.getString(milestoneKey)) !== 'true';
+  return !(await readFlag(milestoneKey));
 }

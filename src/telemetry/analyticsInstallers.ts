@@ -1,3 +1,4 @@
+import { isFirstTime } from '@/core/flags';
 import { APP_STORAGE_KEYS } from '@/core/storageKeys';
 import { describeNode } from '@/servers/describeNode';
 import { getNetworkType, startNetworkTypeTracking } from '@/core/networkType';
@@ -6,7 +7,6 @@ import type { VPNSnapshot, VPNState } from '@/vpn/types';
 import { vpnMachine } from '@/vpn/vpnMachine';
 import { analyticsService } from './analyticsService';
 import type { AnalyticsEventMeta, EventPayload } from './eventRecord';
-import { isFirstTime } from './onceOnDevice';
 
 const FIRST_CONNECT_KEY = APP_STORAGE_KEYS.analyticsFirstConnectSent;
 

@@ -2,6 +2,7 @@ import { apiService } from '@/api/apiService';
 import { isRefusedForGood, type ApiFailure } from '@/api/result';
 import { initSentry } from '@/core/crashReporting';
 import { getDeviceId, getDeviceType, getFormFactor } from '@/core/identity';
+import { isFirstTime } from '@/core/flags';
 import { APP_STORAGE_KEYS, sessionEpoch, storage } from '@/core/storage';
 import {
   ANALYTICS_PREFERENCE_KEY,
@@ -25,7 +26,6 @@ import {
   type AnalyticsEventMeta,
   type EventPayload,
 } from './eventRecord';
-import { isFirstTime } from './onceOnDevice';
 
 const INSTALL_ID_KEY = APP_STORAGE_KEYS.analyticsInstallId;
 const FIRST_OPEN_KEY = APP_STORAGE_KEYS.analyticsFirstOpenSent;

@@ -1,5 +1,6 @@
 import { trackTrafficMilestonePushEvent } from '@/api/pushEvents';
 import { createSerialChain } from '@/tools/serialChain';
+import { readFlag, writeFlag } from '@/core/flags';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { analyticsService } from '@/telemetry/analyticsService';
 
@@ -20,8 +21,8 @@ export async function reportTrafficMilestone(milestone: TrafficMilestone): Promi
   const key = `${APP_STORAGE_KEYS.trafficMilestone}${isExhausted ? '100' : '80'}:${resetText}`;
   try {
     const isNew = await inOrder(async () => {
-      if ((await storage.getString(key)) === 'true') return false;
-      await storage.setString(key, 'true');
+      if (await readFlag(key)) return false;
+      await writeFlag(key, true);
       return true;
     });
     if (!isNew) return;

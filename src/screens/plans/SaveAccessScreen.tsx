@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { trackPaywallViewedPushEvent } from '@/api/pushEvents';
 import { planOrderLabel } from '@/commerce/planLabels';
 import type { SubscriptionAccess } from '@/core/records';
-import { storage } from '@/core/storage';
+import { writeFlag } from '@/core/flags';
 import { formatBytes, formatDayAndMonth, formatNumber } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import { useTariffsQuery } from '@/queries/account';
@@ -178,7 +178,7 @@ function useWayOut(isHard: boolean, milestone: string | null): (step: () => unkn
   useFocusEffect(
     useCallback(() => {
       // Who has seen the screen isn't reminded of the same again.
-      if (milestone) storage.setString(milestone, 'true').catch(() => undefined);
+      if (milestone) writeFlag(milestone, true).catch(() => undefined);
     }, [milestone]),
   );
   useFocusEffect(
