@@ -336,6 +336,15 @@ describe('hedged reads', () => {
     expect(first.seen).toHaveLength(1);
   });
 
+  test('out of sight, where no timer runs, the fallback is asked as soon as the primary has failed', async () => {
+    const { client } = await backends(
+      () => ({ status: 404 }),
+      () => ({ body: 'fallback' }),
+    );
+    simulated.world.appState.set('background');
+    expect((await client.hedgedGet('/me/')).data).toBe('fallback');
+  });
+
   test('the last failure is the result when both fail', async () => {
     const { first, client } = await backends(
       () => ({ status: 404 }),

@@ -1,7 +1,7 @@
 import { API_BASE_URL, API_FALLBACK_URL } from '@/core/config';
 import { getDeviceId } from '@/core/identity';
 import { storage } from '@/core/storage';
-import { pause } from '@/platform/appState/inTime';
+import { inTime, pause } from '@/platform/appState/inTime';
 
 import {
   exchange,
@@ -84,6 +84,7 @@ export class Transport {
         if (settled) return;
         settled = true;
         clearTimeout(timer);
+        timer = undefined;
         finish();
       };
       const onFailure = (failure: unknown) => {
@@ -91,15 +92,26 @@ export class Transport {
         // The other request would be cancelled for the same reason.
         if (failed === 2 || isCancellation(failure)) settle(() => reject(failure));
       };
-      const timer = setTimeout(() => {
+      const askOther = () => {
+        if (timer === undefined) return;
+        clearTimeout(timer);
+        timer = undefined;
         this.send({ ...request, baseURL: other }).then((answer) => {
           settle(() => {
             this.stickyBaseURL = other;
             resolve(answer);
           });
         }, onFailure);
-      }, hedgeDelayMs);
-      this.send(request).then((answer) => settle(() => resolve(answer)), onFailure);
+      };
+      let timer: ReturnType<typeof setTimeout> | undefined = setTimeout(askOther, hedgeDelayMs);
+      this.send(request).then(
+        (answer) => settle(() => resolve(answer)),
+        (failure) => {
+          onFailure(failure);
+          // The timer stands still while another application is in front.
+          if (!settled) inTime(hedgeDelayMs, askOther);
+        },
+      );
     });
   }
 
