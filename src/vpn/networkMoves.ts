@@ -75,7 +75,7 @@ export function returnToWifi(): Promise<boolean> {
       recordDecision('stay', 'already_at_origin');
       return true;
     }
-    const origin = (await sameCountryLocations(current)).find(({ id }) => id === originId);
+    const origin = await findOrigin(originId, current);
     if (!origin) {
       await storage.remove(ORIGIN_KEY);
       recordDecision('skipped', 'origin_unavailable');
@@ -204,6 +204,14 @@ async function bestCellularLocation(current: Location, excludedId?: string): Pro
   const answer = await apiService.pingLocations(candidates).catch(() => null);
   const measured = (answer?.data?.length ? answer.data : candidates).filter(({ ping }) => ping !== undefined);
   return lowestPing(measured.filter(({ isLte }) => isLte)) ?? lowestPing(measured);
+}
+
+/** Ids change with anything in a server's line. The fastest regular server then stands in for the former one. */
+async function findOrigin(id: string, current: Location): Promise<Location | null> {
+  const nearby = await sameCountryLocations(current);
+  const isListed = subscriptionCache.getLocationsCachedSync().some((location) => location.id === id);
+  if (isListed || !current.isLte) return nearby.find((location) => location.id === id) ?? null;
+  return lowestPing(nearby.filter(({ isLte }) => !isLte));
 }
 
 /** Only those that the account may use: if none of them suits the new network, the tunnel stays where it is. */

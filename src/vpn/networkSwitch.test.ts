@@ -280,12 +280,18 @@ describe('back on Wi-Fi', () => {
 
   it.each([
     ['mobile', ['stay', 'already_at_origin', null]],
-    ['gone', ['skipped', 'origin_unavailable', null]],
     ['paris', ['skipped', 'origin_unavailable', null]],
   ])('forgets the origin "%s" that it cannot return to', async (id, decision) => {
     await returnTo(id);
     await change('wifi');
     expect(decisions()).toEqual([decision]);
+    expect(await origin()).toBeNull();
+  });
+
+  it('goes to a regular server of the country when the origin is gone from the list', async () => {
+    await returnTo('gone');
+    await change('wifi');
+    expect(usedLocation()).toBe('frankfurt');
     expect(await origin()).toBeNull();
   });
 
