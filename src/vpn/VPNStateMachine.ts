@@ -7,7 +7,7 @@ import { emitDiagnosticsEvent } from '@/core/diagnosticsBus';
 import { trackVpnConnectedPushEvent } from '@/api/pushEvents';
 import type { Location, VlessUriMap } from '@/core/records';
 import { whenOnline } from '@/core/reachability';
-import { storage } from '@/core/storage';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { isWithinLast } from '@/tools/dates';
 import { withTimeout } from '@/tools/withTimeout';
 import { appState } from '@/platform/appState';
@@ -635,7 +635,7 @@ export class VPNStateMachine {
     if (status?.isConnected === false) this._readingsWithoutTunnel = 1;
     // Where a regular server stands in for the cellular one that was asked for, the user's choice stays stored.
     const isChosen = !requested?.isLte || requested.id === location?.id;
-    if (location?.id && isChosen) ignoreFailure(storage.setSelectedLocation(location));
+    if (location?.id && isChosen) ignoreFailure(keepChoice(location));
   }
 
   private _fetchConfig(location: Location | null, signal: AbortSignal): Promise<string | null> {
@@ -1010,6 +1010,13 @@ export class VPNStateMachine {
       }
     }
   }
+}
+
+/** Where the tunnel has only followed the device to another network, the place that it came from stays the choice. */
+async function keepChoice(location: Location): Promise<void> {
+  const isSameSession = storage.sameSession();
+  const isAway = await storage.getString(APP_STORAGE_KEYS.networkSwitchOriginLocationId);
+  if (!isAway && isSameSession()) await storage.setSelectedLocation(location);
 }
 
 function dateFromSeconds(seconds: number | undefined): Date | null {

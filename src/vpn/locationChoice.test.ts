@@ -27,6 +27,7 @@ test.each<[string, Partial<VPNSnapshot>, Location | null, boolean, boolean]>([
     true,
   ],
   ['the last location while a connect to another starts', { isStarting: true }, stockholm, false, true],
+  ['the last location while another try waits', { reconnectScheduledAt: 5000 }, stockholm, false, true],
   ['another location while idle', {}, vienna, false, false],
   ['the connected location', { state: 'connected' }, stockholm, true, false],
   ['automatic mode while connected', { state: 'connected' }, null, false, true],

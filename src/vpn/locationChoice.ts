@@ -54,10 +54,10 @@ export function createLocationChoice({ storage, vpn }: ChoiceServices) {
     );
   }
 
-  /** While a connect is starting, the machine still names the place of the one before. */
+  /** Before a connect or the next try, the machine still names the place of the one before. */
   function isCurrent({ id }: Location): boolean {
-    const { isStarting, context } = vpn.getSnapshot();
-    return !isStarting && context.location?.id === id;
+    const { isStarting, reconnectScheduledAt, context } = vpn.getSnapshot();
+    return !isStarting && reconnectScheduledAt === null && context.location?.id === id;
   }
 
   return { choose };

@@ -227,6 +227,8 @@ describe('when the running tunnel cannot be moved', () => {
     await change('cellular');
     expect(vpn.connectedUri()).toBe(uriOf(mobile));
     expect(results()).toEqual([['reconnect', null]]);
+    // Where the user wants to be.
+    expect(await storage.getSelectedLocation()).toMatchObject({ id: 'berlin' });
   });
 
   it('does not take a failed connect for a move, and tries again', async () => {
@@ -293,6 +295,14 @@ describe('back on Wi-Fi', () => {
     await change('wifi');
     expect(usedLocation()).toBe('frankfurt');
     expect(await origin()).toBeNull();
+  });
+
+  it('returns also after a time without any network', async () => {
+    await returnTo('berlin');
+    setNetwork('none');
+    await pass(5000);
+    await change('wifi');
+    expect(usedLocation()).toBe('berlin');
   });
 
   it('tries an origin that does not answer the next time', async () => {

@@ -1,4 +1,5 @@
 import { trackNow } from '@/core/analyticsPort';
+import { canAttemptNetworkRequest } from '@/core/reachability';
 import { networkSwitch } from '@/core/storedChoices';
 import { appState } from '@/platform/appState';
 import { inTime } from '@/platform/appState/inTime';
@@ -42,10 +43,12 @@ export function registerNetworkSwitchWatcher(): () => void {
       isChecking = false;
     }
     // Out of sight no poll finds what changed during a long move.
-    if (isNewsMissed && (await readTransport()).isCellular !== last?.isCellular) schedule(CHECK_DELAY_MS);
+    if (isNewsMissed && (await readTransport())?.isCellular !== last?.isCellular) schedule(CHECK_DELAY_MS);
   }
 
-  async function follow(current: TransportSnapshot): Promise<void> {
+  async function follow(current: TransportSnapshot | null): Promise<void> {
+    // Without a network there is none to follow, and the next one may be the same.
+    if (!current) return;
     const previous = last;
     last = current;
     // A tunnel that is already up on cellular at start stays where it is.
@@ -105,11 +108,10 @@ export function registerNetworkSwitchWatcher(): () => void {
 }
 
 /** Under the tunnel, the system may name only the tunnel itself; whether it costs money then gives it away. */
-async function readTransport(): Promise<TransportSnapshot> {
+async function readTransport(): Promise<TransportSnapshot | null> {
   const state = await networkState.fetch().catch(() => null);
-  if (!state) return { type: 'unknown', isCellular: false };
-  const { type, isConnected, isConnectionExpensive } = state;
-  const isCellular =
-    isConnected !== false && (type === 'cellular' || (type === 'vpn' && isConnectionExpensive === true));
+  if (!state || !canAttemptNetworkRequest(state)) return null;
+  const { type, isConnectionExpensive } = state;
+  const isCellular = type === 'cellular' || (type === 'vpn' && isConnectionExpensive === true);
   return { type, isCellular };
 }
