@@ -74,11 +74,11 @@ export function dedupeDevices(devices: readonly Device[]): Device[] {
   for (const device of devices) {
     if (!device.id) continue;
     const clientId = device.clientDeviceId?.trim();
-    merge(clientId ? installations : others, clientId || device.id, device);
+    mergeDevice(clientId ? installations : others, clientId || device.id, device);
   }
   const merged = new Map<string, Device>();
   for (const device of [...installations.values(), ...others.values()]) {
-    merge(merged, device.clientDeviceId?.trim() || device.id, device);
+    mergeDevice(merged, device.clientDeviceId?.trim() || device.id, device);
   }
   return [...merged.values()];
 }
@@ -98,7 +98,7 @@ export function defaultFormFactorFor(type?: DeviceType, platform?: DevicePlatfor
 const DESKTOPS = ['macbook', 'macos', 'windows', 'linux'] as const;
 
 /** The newer record's fields are laid over the older one's; a record without a readable time changes nothing. */
-function merge(into: Map<string, Device>, key: string, candidate: Device): void {
+export function mergeDevice(into: Map<string, Device>, key: string, candidate: Device): void {
   const kept = into.get(key);
   if (!kept) into.set(key, candidate);
   else if (timeOf(candidate) >= timeOf(kept)) into.set(key, { ...kept, ...candidate });

@@ -10,6 +10,7 @@ import { normalizeUser } from '@/core/userRecord';
 import { withTimeout } from '@/tools/withTimeout';
 import { isUnderWay } from '@/vpn/rules';
 import { messageOf } from '@/tools/thrown';
+import { quietly } from '@/tools/quietly';
 import { removeEach } from './removeEach';
 import { identifyUser } from './lifecycle';
 import { entryRole } from './roles';
@@ -42,6 +43,7 @@ interface Change {
   dropTokens(): Promise<void>;
 }
 
+/** The change goes on when a quiet step fails: what that leaves behind is worth less than the change. */
 export function accountChange(session: Session): AccountChange {
   const { services } = session;
   let loggingOut = false;
@@ -55,7 +57,7 @@ export function accountChange(session: Session): AccountChange {
       session.forgetAccountMarkers();
     };
     raiseEpoch();
-    await ignoring(() => queryClient.cancelQueries());
+    await quietly(() => queryClient.cancelQueries());
     return {
       isOvertaken: () => epoch !== storage.getSessionEpoch(),
       dropTokens() {
@@ -70,7 +72,7 @@ export function accountChange(session: Session): AccountChange {
       change.dropTokens,
       session.clearAccountData,
       // Looking for the device's backend id falls back to this entry, which may hold the previous account's.
-      () => ignoring(async () => storage.setString(APP_STORAGE_KEYS.deviceId, await getDeviceId())),
+      () => quietly(async () => storage.setString(APP_STORAGE_KEYS.deviceId, await getDeviceId())),
       // Once more: a signed-out device may have begun to register a guest meanwhile.
       change.dropTokens,
     ]);
@@ -78,14 +80,14 @@ export function accountChange(session: Session): AccountChange {
 
   /** Has the next start finish the logout, should this process end before the tokens are gone. Nothing waits for it. */
   function noteLogout(change: Change): void {
-    if (!change.isOvertaken()) void ignoring(() => writeFlag(APP_STORAGE_KEYS.unfinishedLogout, true));
+    if (!change.isOvertaken()) void quietly(() => writeFlag(APP_STORAGE_KEYS.unfinishedLogout, true));
   }
 
   async function leave(change: Change): Promise<void> {
     noteLogout(change);
     services.analytics.trackNow('logout_started');
     session.set({ isLoading: false });
-    await ignoring(closeGate);
+    await quietly(closeGate);
     try {
       await services.vpn.disconnect();
     } catch (error) {
@@ -95,8 +97,8 @@ export function accountChange(session: Session): AccountChange {
         { status: 'failed', severity: 'warning' },
       );
     }
-    await ignoring(services.clearPresencePulse);
-    await ignoring(services.unregisterPushOnLogout);
+    await quietly(services.clearPresencePulse);
+    await quietly(services.unregisterPushOnLogout);
     if (change.isOvertaken()) return;
     await session.clearAccountData();
     // That has removed the note too.
@@ -110,7 +112,7 @@ export function accountChange(session: Session): AccountChange {
     // While the backend was being told, the screens and the widget may have read the account once more.
     await session.clearAccountData();
     if (change.isOvertaken()) return;
-    await ignoring(() => persistVpnSubscriptionAccess(null));
+    await quietly(() => persistVpnSubscriptionAccess(null));
     await Promise.all([storage.setOnboardingCompleted(true), writeFlag(APP_STORAGE_KEYS.guestMode, false)]);
     if (change.isOvertaken()) return;
     showSignedOut();
@@ -133,7 +135,7 @@ export function accountChange(session: Session): AccountChange {
     ];
     await inTurn(
       change.isOvertaken,
-      steps.map((step) => () => ignoring(step)),
+      steps.map((step) => () => quietly(step)),
     );
     if (!change.isOvertaken()) showSignedOut();
   }
@@ -159,9 +161,9 @@ export function accountChange(session: Session): AccountChange {
     if (stored !== null && stored !== newToken) {
       identifyUser(session);
       const { subscription } = session.store.get();
-      return ignoring(() => persistVpnSubscriptionAccess(subscription));
+      return quietly(() => persistVpnSubscriptionAccess(subscription));
     }
-    await ignoring(change.dropTokens);
+    await quietly(change.dropTokens);
     if (!change.isOvertaken()) showSignedOut();
   }
 
@@ -182,7 +184,7 @@ export function accountChange(session: Session): AccountChange {
         giveWay();
         await closeGate();
         await services.vpn.disconnect();
-        await ignoring(services.clearPresencePulse);
+        await quietly(services.clearPresencePulse);
         // A guest's unsent message to support goes along: whoever signs in is the one who typed it.
         const typed = wasGuest ? await readSupportTexts().catch(() => []) : [];
         giveWay();
@@ -242,7 +244,7 @@ export function accountChange(session: Session): AccountChange {
           },
           { status: 'success' },
         );
-        await ignoring(() => storage.setOnboardingCompleted(true));
+        await quietly(() => storage.setOnboardingCompleted(true));
         services.scheduleSubscriptionRefresh();
         // Free access counts too: the locations come with this reading.
         if (access.hasAccess || access.canConnect) session.scheduleMeRefresh(FOLLOW_UP_DELAY_MS);
@@ -308,13 +310,5 @@ async function inTurn(isOvertaken: () => boolean, steps: (() => unknown)[]): Pro
   for (const step of steps) {
     if (isOvertaken()) return;
     await step();
-  }
-}
-
-async function ignoring(step: () => unknown): Promise<void> {
-  try {
-    await step();
-  } catch {
-    // A change of account goes on: what this step left behind is worth less than the change.
   }
 }

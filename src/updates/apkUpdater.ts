@@ -12,6 +12,7 @@ import { isWithinLast } from '@/tools/dates';
 import { singleFlight } from '@/tools/singleFlight';
 import { createStore } from '@/tools/store';
 import { withTimeout } from '@/tools/withTimeout';
+import { quietly } from '@/tools/quietly';
 import { fetchLatestRelease, type ApkRelease } from './releases';
 
 export interface ApkUpdateState {
@@ -162,6 +163,7 @@ export function createApkUpdater({ module, fetchLatestRelease }: UpdaterServices
     }
   });
 
+  // Refused, it changes nothing on the screen, and the user can press again.
   const cancel = () => quietly(() => module?.cancel());
 
   /** Puts the release aside for some days. */
@@ -207,15 +209,6 @@ async function isDismissed({ versionCode }: ApkRelease): Promise<boolean> {
     return record?.versionCode === versionCode && isWithinLast(DISMISSED_FOR_MS, record.at);
   } catch {
     return false;
-  }
-}
-
-/** The user sees that nothing has happened, and can press again. */
-async function quietly(ask: () => unknown): Promise<void> {
-  try {
-    await ask();
-  } catch {
-    // see above
   }
 }
 

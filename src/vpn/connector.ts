@@ -5,6 +5,7 @@ import { i18n } from '@/i18n/i18n';
 import { BackgroundSyncNativeModule } from '@/platform/backgroundSync';
 import type { VPNModule } from '@/platform/vpnModule';
 import { syncRoutingRulesToNative } from '@/routing/overlay';
+import { quietly } from '@/tools/quietly';
 import { accessNotActiveError, vpnError } from './errors';
 import { isVpnPermissionMissing, readTunnelStatus, VPNNativeModule } from './nativeBridge';
 import { refreshPresencePulse } from './presencePulse';
@@ -88,14 +89,6 @@ async function handOverAccessState(): Promise<void> {
     allowed ? 'allowed' : 'subscription_expired',
     until,
   );
-}
-
-async function quietly(step: () => unknown): Promise<void> {
-  try {
-    await step();
-  } catch {
-    // Whether the tunnel starts is decided by the native connect alone.
-  }
 }
 
 /** The native module's refusals that have a text of their own; null for any other. */

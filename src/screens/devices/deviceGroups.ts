@@ -1,5 +1,5 @@
+import { mergeDevice } from '@/api/deviceRecords';
 import type { Device } from '@/core/records';
-import { parseValidDate } from '@/tools/dates';
 import { appLastOnlineAt, timeOf } from './deviceActivity';
 import { deviceKind } from './deviceDisplay';
 
@@ -37,16 +37,7 @@ export function dedupeDevices(devices: readonly Device[]): Device[] {
   const rows = new Map<string, Device>();
   for (const device of devices) {
     if (!device.id) continue;
-    const key = device.clientDeviceId?.trim() || device.id;
-    const earlier = rows.get(key);
-    if (!earlier) rows.set(key, device);
-    else if (freshnessOf(device) >= freshnessOf(earlier)) rows.set(key, { ...earlier, ...device });
+    mergeDevice(rows, device.clientDeviceId?.trim() || device.id, device);
   }
   return [...rows.values()];
-}
-
-/** Not a number when it can't be read, so that no comparison with it holds. */
-function freshnessOf({ lastSeenAt, lastActive, createdAt }: Device): number {
-  const moment = lastSeenAt || lastActive || createdAt;
-  return moment ? (parseValidDate(moment)?.getTime() ?? NaN) : 0;
 }
