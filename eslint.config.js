@@ -1,3 +1,5 @@
+/* global __dirname */
+const { readdirSync } = require('node:fs');
 const { defineConfig } = require('eslint/config');
 const expo = require('eslint-config-expo/flat');
 const prettier = require('eslint-config-prettier/flat');
@@ -25,6 +27,11 @@ const FLOORS = [
   'app',
 ];
 
+/** The folders of `src/screens/`. None takes anything from another, except from "shared". */
+const AREAS = readdirSync(`${__dirname}/src/screens`, { withFileTypes: true })
+  .filter((entry) => entry.isDirectory())
+  .map(({ name }) => name);
+
 module.exports = defineConfig([
   { ignores: ['dist/*', '.expo/*', 'node_modules/*'] },
   expo,
@@ -46,11 +53,20 @@ module.exports = defineConfig([
       'import/no-restricted-paths': [
         'error',
         {
-          zones: FLOORS.slice(0, -1).map((floor, index) => ({
-            target: `./src/${floor}`,
-            from: FLOORS.slice(index + 1).map((above) => `./src/${above}`),
-            message: `"${floor}" lies below it.`,
-          })),
+          zones: [
+            ...FLOORS.slice(0, -1).map((floor, index) => ({
+              target: `./src/${floor}`,
+              from: FLOORS.slice(index + 1).map((above) => `./src/${above}`),
+              message: `"${floor}" lies below it.`,
+            })),
+            ...AREAS.map((area) => ({
+              target: `./src/screens/${area}`,
+              from: AREAS.filter((other) => ![area, 'shared'].includes(other)).map(
+                (other) => `./src/screens/${other}`,
+              ),
+              message: 'What two areas use belongs in "shared" or on a lower floor.',
+            })),
+          ],
         },
       ],
     },

@@ -8,6 +8,7 @@ import { useTranslation } from '@/i18n/useTranslation';
 import { useWindowMetrics } from '@/platform/appearance';
 import { Pressable } from '@/platform/pressable';
 import { Text } from '@/platform/text';
+import { TrafficBar } from '@/screens/shared/TrafficBar';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { CRCard } from '@/ui/CRCard';
 import { CRText } from '@/ui/CRText';
@@ -30,7 +31,7 @@ export function TrafficCard({ subscription, access, firstMonthOffer }: TrafficCa
   const navigation = useNavigation();
   const large = useLargeText();
   const { fontScale } = useWindowMetrics();
-  const { accent, accentInk, accentWash, danger, dangerWash, warn, sunken } = useRedesignTokens();
+  const { accent, accentInk, accentWash, danger, dangerWash, warn } = useRedesignTokens();
   const { trafficUsedRatio, trafficRemainingBytes, trafficLimitBytes } = access;
   const isExhausted = subscription.trafficExhausted === true;
 
@@ -68,18 +69,10 @@ export function TrafficCard({ subscription, access, firstMonthOffer }: TrafficCa
           </CRText>
         </View>
       </View>
-      <View style={[styles.track, { backgroundColor: sunken }]}>
-        <View
-          testID="traffic-used"
-          style={[
-            styles.used,
-            {
-              width: `${usedPercent(trafficUsedRatio)}%`,
-              backgroundColor: isExhausted ? danger : subscription.trafficWarning80 ? warn : accent,
-            },
-          ]}
-        />
-      </View>
+      <TrafficBar
+        usedRatio={trafficUsedRatio}
+        color={isExhausted ? danger : subscription.trafficWarning80 ? warn : accent}
+      />
       <Pressable
         role="button"
         hitSlop={10}
@@ -126,11 +119,6 @@ function trafficCardTarget(isExhausted: boolean, hasFirstMonthOffer: boolean): T
     : ['GrowthOffer', { offerId: 'annual', context: 'traffic_card', source }];
 }
 
-/** The first bytes already show. */
-export function usedPercent(ratio: number): number {
-  return ratio > 0 ? Math.min(100, Math.max(2, ratio * 100)) : 0;
-}
-
 const styles = StyleSheet.create({
   card: { gap: 12 },
   head: { flexDirection: 'row', alignItems: 'center', gap: 10 },
@@ -139,8 +127,6 @@ const styles = StyleSheet.create({
   lines: { height: 38, justifyContent: 'space-evenly' },
   title: { fontSize: 15, fontWeight: '600', fontFamily: Fonts.bodySemibold },
   detail: { fontSize: 13, lineHeight: 18 },
-  track: { height: 7, borderRadius: 4, overflow: 'hidden' },
-  used: { height: 7, borderRadius: 4 },
   pressed: { opacity: 0.7 },
   action: { fontSize: 14, lineHeight: 20, fontWeight: '700', fontFamily: Fonts.bodySemibold },
 });

@@ -6,12 +6,13 @@ import { resolveSubscriptionAccess } from '@/core/subscription';
 import { normalizeSubscription } from '@/core/subscriptionRecord';
 import { i18n } from '@/i18n/i18n';
 import { simulated } from '@/platform/testing';
+import { usedPercent } from '@/screens/shared/TrafficBar';
 import { ThemeProvider } from '@/ui/theme';
 import { greetingName } from './HomeHeader';
 import { HomeConnectionPreview } from './HomeConnectionPreview';
 import { ServiceIncidentCard } from './ServiceIncidentCard';
 import { SupportReplyChip } from './SupportReplyChip';
-import { TrafficCard, usedPercent } from './TrafficCard';
+import { TrafficCard } from './TrafficCard';
 import { isTrafficLimitNews, reportTrafficMilestone } from './trafficMilestones';
 import { TrialCountdownBanner } from './TrialCountdownBanner';
 

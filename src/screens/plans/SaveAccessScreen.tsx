@@ -9,7 +9,7 @@ import { formatBytes, formatDayAndMonth, formatNumber } from '@/i18n/formatting'
 import { useTranslation } from '@/i18n/useTranslation';
 import { useTariffsQuery } from '@/queries/account';
 import { useStorePaymentPolicy } from '@/queries/useStorePaymentPolicy';
-import { usedPercent } from '@/screens/home/TrafficCard';
+import { TrafficBar } from '@/screens/shared/TrafficBar';
 import { useUpsellState } from '@/session/upsell';
 import { useAuth } from '@/session/useAuth';
 import { analyticsService } from '@/telemetry/analyticsService';
@@ -234,7 +234,7 @@ function TrafficLeft({
   resetAt: Date;
 }) {
   const { t } = useTranslation();
-  const { accent, danger, sunken } = useRedesignTokens();
+  const { accent, danger } = useRedesignTokens();
   const date = formatDayAndMonth(resetAt);
   return (
     <CRCard padding={14} style={styles.traffic}>
@@ -246,17 +246,7 @@ function TrafficLeft({
           {formatBytes(access.trafficRemainingBytes, 1)}
         </CRText>
       </View>
-      <View style={[styles.track, { backgroundColor: sunken }]}>
-        <View
-          style={[
-            styles.used,
-            {
-              width: `${usedPercent(access.trafficUsedRatio)}%`,
-              backgroundColor: isHard ? danger : accent,
-            },
-          ]}
-        />
-      </View>
+      <TrafficBar usedRatio={access.trafficUsedRatio} color={isHard ? danger : accent} />
       <CRText style={styles.small}>
         {t(isHard ? 'saveAccess.freeExpiredBody' : 'saveAccess.quotaReset', { date })}
       </CRText>
@@ -273,7 +263,5 @@ const styles = StyleSheet.create({
   others: { gap: 8 },
   traffic: { gap: 10 },
   trafficHead: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', gap: 8 },
-  track: { height: 7, borderRadius: 4, overflow: 'hidden' },
-  used: { height: 7, borderRadius: 4 },
   small: { fontSize: 13, lineHeight: 18 },
 });
