@@ -4,11 +4,11 @@ import type { SubscriptionDeviceConnect } from '@/api/endpoints/devices';
 import { backendForTests, signInAsOwner } from '@/api/testBackend';
 import type { Device } from '@/core/records';
 import { simulated } from '@/platform/testing';
-import type { ExtraDevicePurchaseState } from '@/screens/shared/extraDevice/useExtraDevicePurchase';
 import { press, typeInto } from '@/screens/signIn/testNavigator';
 import { ThemeProvider } from '@/ui/theme';
 import { AddDeviceSheet } from './AddDeviceSheet';
 import { isLinkPending, sortClients } from './deviceAddition';
+import type { ExtraDevicePurchaseState } from './extraDevice/useExtraDevicePurchase';
 import { prepareQrSvg } from './qrSvg';
 
 const backend = backendForTests();
