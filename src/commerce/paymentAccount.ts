@@ -13,20 +13,15 @@ export interface PaymentAccount {
 /** Null while nobody is signed in. */
 export async function paymentAccount(): Promise<PaymentAccount | null> {
   const isSameSession = storage.sameSession();
-  const [ownerId, token] = await Promise.all([paymentOwner(), storage.getAuthToken()]);
+  const [ownerId, token] = await Promise.all([storage.getAccountId(), storage.getAuthToken()]);
   if (!ownerId || !token) return null;
   return {
     ownerId,
     isSameSession,
     async isCurrent() {
-      const [ownerNow, tokenNow] = await Promise.all([paymentOwner(), storage.getAuthToken()]);
+      const [ownerNow, tokenNow] = await Promise.all([storage.getAccountId(), storage.getAuthToken()]);
       const isSameSignIn = Boolean(tokenNow) && api.isSameSignIn(token, tokenNow!);
       return ownerNow === ownerId && isSameSignIn && isSameSession();
     },
   };
-}
-
-async function paymentOwner(): Promise<string | null> {
-  const id: unknown = (await storage.getUserData())?.id;
-  return id === undefined || id === null || id === '' ? null : String(id);
 }

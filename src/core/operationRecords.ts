@@ -1,5 +1,5 @@
 import { asRecord, type JsonRecord } from '@/tools/jsonRecord';
-import { fail, isNumericId, isOperationKey, isRevision, isUuid } from './operationRules';
+import { fail, isJournalOf, isNumericId, isOperationKey, isRevision, isUuid } from './operationRules';
 import type { OperationScope } from './records';
 
 export type AccessAction = 'replace_access' | 'cancel_replacement';
@@ -32,12 +32,8 @@ const UNREADABLE = 'operation_journal_unreadable';
 export function readIntents(text: string, scope: OperationScope): OperationIntent[] {
   try {
     const record = asRecord(JSON.parse(text));
-    const list = record?.intents;
-    const ours =
-      record?.version === 1 &&
-      record.ownerId === scope.ownerId &&
-      record.installationId === scope.installationId;
-    if (!ours || !Array.isArray(list) || list.length > MOST_INTENTS) fail(UNREADABLE);
+    const list = isJournalOf(record, scope) ? record.intents : null;
+    if (!Array.isArray(list) || list.length > MOST_INTENTS) fail(UNREADABLE);
     const intents = list.map(readIntent);
     if (new Set(intents.map(({ key }) => key)).size < intents.length) fail(UNREADABLE);
     return intents;

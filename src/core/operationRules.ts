@@ -1,3 +1,4 @@
+import type { JsonRecord } from '@/tools/jsonRecord';
 import type { OperationScope } from './records';
 
 /** The failure of every protected account operation; the message is the code. */
@@ -20,6 +21,15 @@ export function isSameScope(scope: OperationScope | null, now: OperationScope | 
     now.ownerId === scope.ownerId &&
     now.installationId === scope.installationId &&
     now.epoch === scope.epoch
+  );
+}
+
+/** Whether a stored journal is of this version, and of this owner on this installation. */
+export function isJournalOf(record: JsonRecord | null, scope: OperationScope): record is JsonRecord {
+  return (
+    record?.version === 1 &&
+    record.ownerId === scope.ownerId &&
+    record.installationId === scope.installationId
   );
 }
 

@@ -108,6 +108,11 @@ export const storage = {
   async getUserData(): Promise<User | null> {
     return (await loadOfflineSession())?.user ?? null;
   },
+  /** Null while nobody is signed in. */
+  async getAccountId(): Promise<string | null> {
+    const id: unknown = (await storage.getUserData())?.id;
+    return id === undefined || id === null || id === '' ? null : String(id);
+  },
 
   setSelectedLocation: (location: Location | null): Promise<void> =>
     keyValueStore.setItem(KEYS.selectedLocation, JSON.stringify(location)),

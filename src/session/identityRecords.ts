@@ -1,5 +1,5 @@
 import { asRecord } from '@/tools/jsonRecord';
-import { fail, isOperationKey, isRevision, isUuid } from '@/core/operationRules';
+import { fail, isJournalOf, isOperationKey, isRevision, isUuid } from '@/core/operationRules';
 import type { OperationScope } from '@/core/records';
 
 export interface IdentityUnlinkPayload {
@@ -86,11 +86,7 @@ export function successData(answer: unknown) {
 export function readIdentityIntent(text: string, scope: OperationScope): IdentityIntent | null {
   try {
     const record = asRecord(JSON.parse(text));
-    const isOurs =
-      record?.version === 1 &&
-      record.ownerId === scope.ownerId &&
-      record.installationId === scope.installationId;
-    if (!isOurs) fail(UNREADABLE);
+    if (!isJournalOf(record, scope)) fail(UNREADABLE);
     return record.intent === null ? null : readIntent(record.intent);
   } catch {
     fail(UNREADABLE);

@@ -15,7 +15,7 @@ async function handOverSubscription(): Promise<void> {
   const data = queryClient.getQueryData(SUBSCRIPTION_QUERY_KEY);
   if (!BackgroundSyncNativeModule?.cacheSubscription || !data) return;
   const isSameSession = storage.sameSession();
-  const accountId = await readAccountId();
+  const accountId = await storage.getAccountId();
   if (!accountId || !isSameSession()) return;
   await BackgroundSyncNativeModule.cacheSubscription(JSON.stringify({ data, accountId }));
 }
@@ -27,7 +27,7 @@ export async function syncBackgroundSubscriptionToCache(): Promise<void> {
     const text = await BackgroundSyncNativeModule?.getLastBackgroundSubscription?.();
     if (!text) return;
     const record = asRecord(JSON.parse(text));
-    const accountId = await readAccountId();
+    const accountId = await storage.getAccountId();
     if (!accountId || record?.accountId !== accountId || !isSameSession()) return;
 
     const subscription = normalizeSubscription(record.data ?? record);
@@ -37,9 +37,4 @@ export async function syncBackgroundSubscriptionToCache(): Promise<void> {
   } catch {
     // The next refresh brings the same.
   }
-}
-
-async function readAccountId(): Promise<string | null> {
-  const id = (await storage.getUserData())?.id;
-  return id === undefined || id === null || id === '' ? null : String(id);
 }

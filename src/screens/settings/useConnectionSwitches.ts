@@ -5,8 +5,12 @@ import { showAlert } from '@/platform/alerts';
 import { VPNNativeModule } from '@/platform/vpnModule';
 import { reconnectInPlace } from '@/vpn/reconnectInPlace';
 import { vpnMachine } from '@/vpn/vpnMachine';
+import { quietly } from '@/tools/quietly';
 
-/** How the tunnel behaves. Each choice holds at once, even if it can't be stored. */
+/**
+ * How the tunnel behaves. Each choice holds at once, even if it can't be stored. The engine is told again at each
+ * connect, so a failure to tell it now is made good then.
+ */
 export function useConnectionSwitches(t: Translate) {
   const localNetwork = useStoredChoice(localNetworkAccess);
   const failover = useStoredChoice(autoFailover);
@@ -16,7 +20,7 @@ export function useConnectionSwitches(t: Translate) {
       ...localNetwork,
       choose(on: boolean) {
         localNetwork.choose(on);
-        void tellEngine(() => VPNNativeModule?.setLocalNetworkAccess?.(on));
+        void quietly(() => VPNNativeModule?.setLocalNetworkAccess?.(on));
         if (vpnMachine.getSnapshot().state === 'connected') offerReconnect(t);
       },
     },
@@ -24,20 +28,11 @@ export function useConnectionSwitches(t: Translate) {
       ...failover,
       choose(on: boolean) {
         failover.choose(on);
-        void tellEngine(() => VPNNativeModule?.setAutoFailover?.(on));
+        void quietly(() => VPNNativeModule?.setAutoFailover?.(on));
       },
     },
     networkSwitch: following,
   };
-}
-
-/** The engine is told again at each connect, so a failure now is made good then. */
-async function tellEngine(call: () => Promise<void> | void): Promise<void> {
-  try {
-    await call();
-  } catch {
-    // see above
-  }
 }
 
 function offerReconnect(t: Translate): void {

@@ -1,10 +1,9 @@
 import { useEffect, useState } from 'react';
 import type { Translate } from '@/i18n/useTranslation';
-import { showAlert } from '@/platform/alerts';
-import { links } from '@/platform/links';
 import type { CRRowProps } from '@/ui/CRRow';
 import { CRSwitch } from '@/ui/CRSwitch';
 import { useOneAtATime } from '@/ui/useOneAtATime';
+import { offerSystemSettings } from '@/screens/shared/offerSystemSettings';
 import { getLiveActivityStatus, setLiveActivityEnabled } from './liveActivity';
 
 /** False where the system has no place for it. */
@@ -25,7 +24,12 @@ export function useLiveActivityRow(t: Translate): CRRowProps | false {
     try {
       const { enabled, supported, systemAllowed } = await setLiveActivityEnabled(next);
       setOn(enabled);
-      if (next && !(supported && systemAllowed)) offerSystemSettings(t);
+      if (next && !(supported && systemAllowed)) {
+        offerSystemSettings(t, {
+          title: t('settings.dynamicIslandUnavailableTitle'),
+          text: t('settings.dynamicIslandUnavailableBody'),
+        });
+      }
     } catch {
       setOn(false);
     }
@@ -43,11 +47,4 @@ export function useLiveActivityRow(t: Translate): CRRowProps | false {
       />
     ),
   };
-}
-
-function offerSystemSettings(t: Translate): void {
-  showAlert(t('settings.dynamicIslandUnavailableTitle'), t('settings.dynamicIslandUnavailableBody'), [
-    { text: t('common.cancel'), style: 'cancel' },
-    { text: t('common.settings'), onPress: () => void links.openSettings().catch(() => undefined) },
-  ]);
 }

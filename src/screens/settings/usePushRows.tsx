@@ -10,9 +10,9 @@ import {
 import { syncPushPreferenceFromBackend } from '@/messaging/pushPreference';
 import { showAlert } from '@/platform/alerts';
 import { onReturn } from '@/platform/appState/onReturn';
-import { links } from '@/platform/links';
 import type { CRRowProps } from '@/ui/CRRow';
 import { CRSwitch } from '@/ui/CRSwitch';
+import { offerSystemSettings } from '@/screens/shared/offerSystemSettings';
 import { usePushState } from './usePushState';
 
 /** The push switch, and the way to what is sent. */
@@ -50,7 +50,7 @@ function usePushSwitch(t: Translate) {
   const turnOn = async () => {
     if (await enablePushNotifications()) return true;
     const isAllowed = await isPushSystemPermissionGranted();
-    if (!isAllowed) offerSystemSettings();
+    if (!isAllowed) offerSettings();
     await syncPushPreferenceFromBackend();
     const isStillOn = await isPushNotificationsEnabledForUser();
     if (isAllowed && !isStillOn) showAlert(t('settings.pushNotifications'), t('common.tryLater'));
@@ -59,17 +59,13 @@ function usePushSwitch(t: Translate) {
   const turnOff = async () => !(await disablePushNotifications());
 
   /** The system asks once or twice at most; after that only its settings help. */
-  const offerSystemSettings = () =>
-    showAlert(t('settings.alertEnablePushTitle'), undefined, [
-      { text: t('common.cancel'), style: 'cancel' },
-      {
-        text: t('common.settings'),
-        onPress: () => {
-          isAllowing.current = true;
-          links.openSettings().catch(() => undefined);
-        },
+  const offerSettings = () =>
+    offerSystemSettings(t, {
+      title: t('settings.alertEnablePushTitle'),
+      onAccept: () => {
+        isAllowing.current = true;
       },
-    ]);
+    });
   const finishAllowing = useEffectEvent(async () => {
     if (!isAllowing.current) return;
     isAllowing.current = false;

@@ -2,14 +2,13 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { useTranslation } from '@/i18n/useTranslation';
 import { outbox } from '@/messaging/support/outbox';
-import { showAlert } from '@/platform/alerts';
-import { links } from '@/platform/links';
 import { pickers } from '@/platform/pickers';
 import type { PickAnswer, PickedFile, PickSource } from '@/platform/pickers/types';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { useStore } from '@/tools/store';
 import { messageOf } from '@/tools/thrown';
 import { triggerHaptic } from '@/ui/haptics';
+import { offerSystemSettings } from '@/screens/shared/offerSystemSettings';
 import type { Conversation } from './conversation';
 
 export const SUPPORT_ATTACHMENT_MAX_BYTES = 26_214_400;
@@ -46,12 +45,6 @@ export function useAttachment(conversation: Conversation) {
     });
   }, []);
 
-  const offerSystemSettings = (title: string) =>
-    showAlert(title, undefined, [
-      { text: t('common.cancel'), style: 'cancel' },
-      { text: t('common.settings'), onPress: () => void links.openSettings().catch(() => undefined) },
-    ]);
-
   const pick = async (source: PickSource) => {
     const report = (code: string, message: string) =>
       analyticsService.trackNow(
@@ -68,7 +61,7 @@ export function useAttachment(conversation: Conversation) {
       report(answer.code, answer.message);
       const isClosed = answer.code === 'permission' && source !== 'files';
       fail(isClosed ? `supportChat.${source}Permission` : 'supportChat.attachError');
-      if (answer.isFinal) offerSystemSettings(t(`supportChat.${source}Permission`));
+      if (answer.isFinal) offerSystemSettings(t, { title: t(`supportChat.${source}Permission`) });
     } catch (error) {
       report('launch_failed', messageOf(error));
       fail('supportChat.attachError');
