@@ -5,6 +5,7 @@ import { getDeviceId } from '@/core/identity';
 import { isWithinNext } from '@/tools/dates';
 import { createSerialChain } from '@/tools/serialChain';
 import { storage } from '@/core/storage';
+import { parseList } from '@/tools/jsonRecord';
 import { apiService } from './apiService';
 import { isRefusedForGood } from './result';
 
@@ -168,10 +169,6 @@ function changeQueue(change: (queue: QueuedPushEvent[]) => QueuedPushEvent[]): P
 }
 
 async function readQueue(): Promise<QueuedPushEvent[]> {
-  try {
-    const queue: unknown = JSON.parse((await keyValueStore.getItem(QUEUE_KEY)) ?? '[]');
-    return Array.isArray(queue) ? queue.filter((event) => typeof event?.type === 'string') : [];
-  } catch {
-    return [];
-  }
+  const text = await keyValueStore.getItem(QUEUE_KEY).catch(() => null);
+  return parseList<QueuedPushEvent>(text).filter((event) => typeof event?.type === 'string');
 }

@@ -4,6 +4,7 @@ import { keyValueStore } from '@/platform/keyValueStore';
 import { scrubLogText, tailLines, utf8ByteLength } from './logRedaction';
 import { createSerialChain } from '@/tools/serialChain';
 import { localDay, twoDigits } from '@/tools/dates';
+import { parseRecord } from '@/tools/jsonRecord';
 
 export const APP_LOG_SEGMENT_BYTES = 65536;
 export const APP_LOG_MAX_SEGMENTS = 16;
@@ -107,12 +108,8 @@ async function load(): Promise<Ring> {
 }
 
 function parseIds(index: string | null): number[] {
-  try {
-    const { ids } = JSON.parse(index ?? '{}');
-    return Array.isArray(ids) ? ids.filter(Number.isFinite) : [];
-  } catch {
-    return [];
-  }
+  const ids = parseRecord(index)?.ids;
+  return Array.isArray(ids) ? ids.filter(Number.isFinite) : [];
 }
 
 /** Stores the lines in one write and returns the new ring. Where the write fails, the store still holds the old one. */

@@ -1,18 +1,12 @@
 import { storage } from '@/core/storage';
 import { createSerialChain } from '@/tools/serialChain';
+import { parseList } from '@/tools/jsonRecord';
 
 const MAX_RECENT = 5;
 
 /** Ids kept under a plain key; whatever isn't a list of texts counts as none. */
 export async function readIdList(key: string): Promise<string[]> {
-  const text = await storage.getString(key);
-  if (!text) return [];
-  try {
-    const stored: unknown = JSON.parse(text);
-    return Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : [];
-  } catch {
-    return [];
-  }
+  return parseList(await storage.getString(key)).filter((id) => typeof id === 'string');
 }
 
 /** Newest first. */

@@ -6,6 +6,7 @@ import { createSerialChain } from '@/tools/serialChain';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { networkState } from '@/platform/network';
 import type { NetworkState } from '@/platform/network/types';
+import { parseList } from '@/tools/jsonRecord';
 import { useForegroundRefetch } from './useForegroundRefetch';
 
 /** Invalidating it refreshes the incidents of every context. */
@@ -68,14 +69,8 @@ export function filterResolvedForThisDevice(incidents: ServiceIncident[]): Promi
 }
 
 async function readSeen(): Promise<string[]> {
-  try {
-    const stored: unknown = JSON.parse(
-      (await storage.getString(APP_STORAGE_KEYS.seenServiceIncidentIds)) ?? '[]',
-    );
-    return Array.isArray(stored) ? stored.map(String) : [];
-  } catch {
-    return [];
-  }
+  const text = await storage.getString(APP_STORAGE_KEYS.seenServiceIncidentIds).catch(() => null);
+  return parseList(text).map(String);
 }
 
 /** The last reading outlives the screens, so that the next one starts with it. */

@@ -1,6 +1,7 @@
 import { storage } from '@/core/storage';
 import { APP_STORAGE_KEYS } from '@/core/storageKeys';
 import { createSerialChain } from '@/tools/serialChain';
+import { parseList } from '@/tools/jsonRecord';
 import type { AnalyticsEvent } from './eventRecord';
 
 const QUEUE_KEY = APP_STORAGE_KEYS.analyticsQueue;
@@ -76,12 +77,7 @@ function trimQueue(queue: AnalyticsEvent[]): void {
 
 /** The queue as it was stored; what can't be read is no event. */
 function parseQueue(text: string | null): AnalyticsEvent[] {
-  try {
-    const stored: unknown = JSON.parse(text || '[]');
-    return Array.isArray(stored) ? stored.slice(-MAX_QUEUED_EVENTS).filter(isEvent) : [];
-  } catch {
-    return [];
-  }
+  return parseList<Partial<AnalyticsEvent> | null>(text).slice(-MAX_QUEUED_EVENTS).filter(isEvent);
 }
 
 function isEvent(value: Partial<AnalyticsEvent> | null): value is AnalyticsEvent {

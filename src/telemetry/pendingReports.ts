@@ -1,6 +1,7 @@
 import { APP_STORAGE_KEYS } from '@/core/storageKeys';
 import { createSerialChain } from '@/tools/serialChain';
 import { keyValueStore } from '@/platform/keyValueStore';
+import { parseList } from '@/tools/jsonRecord';
 import type { DiagnosticsReport } from './diagnosticsReport';
 
 export const MAX_PENDING_REPORTS = 10;
@@ -27,12 +28,8 @@ export const pendingReports = {
 };
 
 async function read(): Promise<DiagnosticsReport[]> {
-  try {
-    const stored: unknown = JSON.parse((await keyValueStore.getItem(KEY)) ?? '[]');
-    return Array.isArray(stored) ? stored.filter((report) => report?.client_report_id) : [];
-  } catch {
-    return [];
-  }
+  const text = await keyValueStore.getItem(KEY).catch(() => null);
+  return parseList<DiagnosticsReport>(text).filter((report) => report?.client_report_id);
 }
 
 async function write(reports: DiagnosticsReport[]): Promise<void> {

@@ -14,6 +14,16 @@ export function parseRecord(text: string | null | undefined): JsonRecord | null 
   }
 }
 
+/** The list that a text holds as JSON; an empty one for none and for anything else. Its entries may be anything. */
+export function parseList<T>(text: string | null | undefined): T[] {
+  try {
+    const list: unknown = JSON.parse(text || 'null');
+    return Array.isArray(list) ? list : [];
+  } catch {
+    return [];
+  }
+}
+
 export function stringFrom(value: unknown): string | undefined {
   if (typeof value === 'string') return value.trim() || undefined;
   if (typeof value === 'number' || typeof value === 'boolean') return String(value);

@@ -13,6 +13,7 @@ import { singleFlight } from '@/tools/singleFlight';
 import { createStore } from '@/tools/store';
 import { withTimeout } from '@/tools/withTimeout';
 import { quietly } from '@/tools/quietly';
+import { parseRecord } from '@/tools/jsonRecord';
 import { fetchLatestRelease, type ApkRelease } from './releases';
 
 export interface ApkUpdateState {
@@ -204,12 +205,8 @@ export function createApkUpdater({ module, fetchLatestRelease }: UpdaterServices
 }
 
 async function isDismissed({ versionCode }: ApkRelease): Promise<boolean> {
-  try {
-    const record = JSON.parse((await storage.getString(DISMISSED_KEY)) ?? 'null');
-    return record?.versionCode === versionCode && isWithinLast(DISMISSED_FOR_MS, record.at);
-  } catch {
-    return false;
-  }
+  const record = parseRecord(await storage.getString(DISMISSED_KEY).catch(() => null));
+  return record?.versionCode === versionCode && isWithinLast(DISMISSED_FOR_MS, Number(record.at));
 }
 
 function codeOf(error: unknown): string | undefined {

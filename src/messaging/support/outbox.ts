@@ -3,6 +3,7 @@ import { APP_STORAGE_KEYS, sessionEpoch, storage } from '@/core/storage';
 import type { PickedFile } from '@/platform/pickers/types';
 import { createEmitter } from '@/tools/emitter';
 import { createStore } from '@/tools/store';
+import { parseList } from '@/tools/jsonRecord';
 
 /** A message to the support desk that the service's own lists don't show yet. */
 export interface Sent {
@@ -85,7 +86,7 @@ export async function openOutbox(): Promise<void> {
   ]).catch(() => null);
   if (!kept || isRead || !isSameSession()) return;
   isRead = true;
-  const [draft, sent] = [kept[0] ?? '', sentFrom(kept[1])];
+  const [draft, sent] = [kept[0] ?? '', parseList<Sent>(kept[1])];
   const cutOff = sent.filter(({ state }) => state === 'sending');
   const unsent = cutOff.filter(({ isFromUser }) => isFromUser).map(({ text }) => text);
   supportDraft.set((typed) => joined([...unsent, draft, typed]));
@@ -97,14 +98,6 @@ export async function openOutbox(): Promise<void> {
   }));
   outbox.patch({ sent: [...unclear, ...outbox.get().sent] });
   keepOutbox();
-}
-
-function sentFrom(stored: string | null): Sent[] {
-  try {
-    return JSON.parse(stored || '[]') as Sent[];
-  } catch {
-    return [];
-  }
 }
 
 export function keepOutbox(): void {
