@@ -37,9 +37,8 @@ export function writeGiftAttempt(storageKey: string, { key, orderId }: GiftAttem
   return inOrder(() => storage.setString(storageKey, orderId ? `${key}\n${orderId}` : key));
 }
 
-/** Also where the store doesn't let go of the attempt. */
+/** Ids of the orders whose attempt has ended, also where the store doesn't let go of it. */
 const ended = new Set<string>();
-export const hasGiftAttemptEnded = (orderId: string): boolean => ended.has(orderId);
 
 /** The next gift is another purchase. */
 export async function endGiftAttempt(orderId: string): Promise<void> {
@@ -52,8 +51,9 @@ export async function endGiftAttempt(orderId: string): Promise<void> {
   }
 }
 
-/** False also while nobody can tell. */
+/** Whether the next press is for another gift. False also while nobody can tell. */
 export async function isGiftOver(orderId: string): Promise<boolean> {
+  if (ended.has(orderId)) return true;
   const { data: order } = await apiService.getGiftOrder(orderId);
   return order !== undefined && OVER.includes(order.status);
 }
@@ -69,9 +69,10 @@ export async function findUnseenGifts(): Promise<GiftOrder[]> {
       const orderId = (await readGiftAttempt(key))?.orderId;
       const order = orderId && (await apiService.getGiftOrder(orderId)).data;
       if (!order) return [];
-      if (OVER.includes(order.status)) await endGiftAttempt(orderId);
-      // It may have been seen while the question was out.
-      return (await readGiftAttempt(key))?.orderId === orderId ? [order] : [];
+      // It may have been seen while the question was out, or the store didn't let go of it then.
+      if (!ended.has(orderId) && !OVER.includes(order.status)) return [order];
+      await endGiftAttempt(orderId);
+      return [];
     }),
   );
   return account.isSameSession() ? orders.flat() : [];

@@ -25,8 +25,12 @@ export function BoughtGift({ order, status }: BoughtGiftProps) {
   const isReady = status === 'ready';
   const { id, code } = order;
   useEffect(() => {
-    // Where the attempt can't be removed, the next start tells of this gift once more.
-    if (code) endGiftAttempt(id).catch(() => undefined);
+    if (!code) return;
+    const end = () => endGiftAttempt(id);
+    // Left behind by a store that was busy for a moment, the attempt would show this code for the next friend's.
+    end()
+      .catch(end)
+      .catch(() => undefined);
   }, [id, code]);
   return (
     <>

@@ -159,6 +159,27 @@ test('a key that the store did not take at the opening outlives the application 
   expect(payments()).toHaveLength(1);
 });
 
+test('nothing is paid before the store has taken the attempt, nor before it knows the order', async () => {
+  keyValue.controls.failNext('setItem');
+  const checkout = await openCheckout();
+  keyValue.controls.failNext('setItem');
+  await checkout.pay();
+  expect(checkout.state.get().failure).not.toBeNull();
+  expect(sentKeys()).toEqual([]);
+
+  const write = jest.spyOn(storage, 'setString');
+  write.mockImplementation(async (_key, value) => {
+    if (value.includes('\n')) throw new Error('The store is full');
+  });
+  await checkout.pay();
+  expect(exits.pay).not.toHaveBeenCalled();
+  write.mockRestore();
+  await checkout.pay();
+  expect(exits.pay).toHaveBeenCalledTimes(1);
+  expect((await readGiftAttempt(STORAGE_KEY))?.orderId).toBe(lastPayment().giftId);
+  expect(payments()).toHaveLength(1);
+});
+
 test('a key that could not be read is looked for again before anything is sent', async () => {
   await (await openCheckout()).pay();
   keyValue.controls.failNext('getItem');

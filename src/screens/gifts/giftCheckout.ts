@@ -4,7 +4,6 @@ import type { GiftPayment } from '@/api/endpoints/commerce';
 import type { ApiFailure } from '@/api/result';
 import {
   giftAttemptStorageKey,
-  hasGiftAttemptEnded,
   isGiftOver,
   readGiftAttempt,
   writeGiftAttempt,
@@ -48,32 +47,26 @@ export function createGiftCheckout(product: GiftProduct, accountId: string, exit
     failure: null,
   });
   const { patch } = state;
-  let attempt: (GiftAttempt & { isStored: boolean }) | null = null;
+  /** What the store couldn't take yet: what it holds is older. */
+  let unstored: GiftAttempt | null = null;
 
-  async function keep(next: GiftAttempt): Promise<GiftAttempt> {
-    const isStored = await writeGiftAttempt(storageKey, next).then(
-      () => true,
-      () => false,
-    );
-    attempt = { ...next, isStored };
-    return next;
+  /** Fails when the store does: lost with the application, the attempt would let the next press pay once more. */
+  async function keep(attempt: GiftAttempt): Promise<GiftAttempt> {
+    unstored = attempt;
+    await writeGiftAttempt(storageKey, attempt);
+    unstored = null;
+    return attempt;
   }
   const begin = () => keep({ key: newAttemptKey(product.id) });
 
   /** The attempt whose payment may still be open, or else a new one. Fails when nobody can tell. */
   async function findAttempt(): Promise<GiftAttempt> {
-    // The store couldn't take the attempt in use: what it holds is older.
-    if (attempt && !attempt.isStored) return keep(attempt);
-    const stored = await readGiftAttempt(storageKey);
-    if (!stored) return begin();
-    attempt = { ...stored, isStored: true };
-    return stored;
+    return unstored ? keep(unstored) : ((await readGiftAttempt(storageKey)) ?? begin());
   }
 
   async function start(): Promise<ApiFailure | null> {
     const isSameSession = storage.sameSession();
-    // The attempt has to be stored first: lost with the application, it would let the next press pay once more.
-    let { key, orderId } = attempt?.isStored ? attempt : await findAttempt();
+    let { key, orderId } = await findAttempt();
     // Somebody has that gift already, perhaps shown to the buyer on another device: this press is for the next one.
     if (orderId && (await isGiftOver(orderId))) ({ key, orderId } = await begin());
     if (!isSameSession()) return null;
@@ -87,10 +80,6 @@ export function createGiftCheckout(product: GiftProduct, accountId: string, exit
       return answer;
     }
     const { status, confirmation, giftOrderId } = answer.data;
-    if (hasGiftAttemptEnded(giftOrderId)) {
-      await begin();
-      return start();
-    }
     // The application may end before the payment does: the next start asks for this gift.
     if (giftOrderId !== orderId) await keep({ key, orderId: giftOrderId });
     if (status === 'succeeded') {
