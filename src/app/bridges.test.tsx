@@ -7,7 +7,6 @@ import { vpnMachine } from '@/vpn/vpnMachine';
 import * as widget from '@/vpn/widget';
 import * as paymentStatus from '@/commerce/paymentStatus';
 import { appEvents } from '@/core/events';
-import * as alerts from '@/platform/alerts';
 import { OpenPaymentsBridge, VpnNativeBridge, WidgetThemeBridge } from './bridges';
 import * as deepLinks from '@/navigation/deepLinks';
 import { DeepLinkHandler } from './DeepLinkHandler';
@@ -78,19 +77,15 @@ test('the link that started the application acts once, however often the interfa
   expect(follow.mock.calls.map(([link]) => link)).toEqual(['zavoruzazu://disconnect', 'zavoruzazu://home']);
 });
 
-test('a payment that went through while nobody looked is told at the start and on the way back', async () => {
+test('what became of open payments is asked at the start and on the way back', async () => {
   const settle = jest.spyOn(paymentStatus, 'settleOpenPayments').mockResolvedValue(true);
-  const tell = jest.spyOn(alerts, 'showAlert').mockImplementation(() => undefined);
   const session = { isAuthenticated: true, user: { id: '1' } } as unknown as AuthContextValue;
   render(
     <AuthContext.Provider value={session}>
       <OpenPaymentsBridge />
     </AuthContext.Provider>,
   );
-  await act(() => jest.advanceTimersByTimeAsync(0));
-  expect(tell.mock.calls[0]![0]).toContain('previous payment went through');
-  settle.mockResolvedValue(false);
+  expect(settle).toHaveBeenCalledTimes(1);
   appEvents.emit('YooKassaReturn', {});
-  await act(() => jest.advanceTimersByTimeAsync(0));
-  expect([settle.mock.calls.length, tell.mock.calls.length]).toEqual([2, 1]);
+  expect(settle).toHaveBeenCalledTimes(2);
 });

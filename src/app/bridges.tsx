@@ -1,10 +1,9 @@
-import { useEffect, useEffectEvent } from 'react';
+import { useEffect } from 'react';
 import { afterInteractions } from '@/tools/afterInteractions';
 import { isWithinLast } from '@/tools/dates';
-import { settleOpenPayments, tellOfEarlierPayment } from '@/commerce/paymentStatus';
+import { settleOpenPayments } from '@/commerce/paymentStatus';
 import { appEvents } from '@/core/events';
 import { isRunningOnMac } from '@/core/identity';
-import { useTranslation } from '@/i18n/useTranslation';
 import { rootNavigationRef } from '@/navigation/navigate';
 import { onReturn } from '@/platform/appState/onReturn';
 import { useAuth } from '@/session/useAuth';
@@ -88,12 +87,8 @@ export function QueryNetworkSyncBridge() {
  */
 export function OpenPaymentsBridge() {
   const { isAuthenticated, user } = useAuth();
-  const { t } = useTranslation();
-  const ask = useEffectEvent(async () => {
-    if (await settleOpenPayments()) tellOfEarlierPayment(t('paymentErrors.PREVIOUS_SUCCEEDED'));
-  });
   useEffect(() => {
-    if (isAuthenticated && user?.id) void ask();
+    if (isAuthenticated && user?.id) void settleOpenPayments();
   }, [isAuthenticated, user?.id]);
   useEffect(
     () =>
@@ -101,7 +96,7 @@ export function OpenPaymentsBridge() {
         const isPageThere =
           rootNavigationRef.isReady() &&
           rootNavigationRef.getRootState()?.routes.some(({ name }) => name === 'PaymentWebView');
-        if (!isPageThere) void ask();
+        if (!isPageThere) void settleOpenPayments();
       }),
     [],
   );

@@ -218,6 +218,19 @@ describe('one more device slot', () => {
     expect(shop.payments()).toHaveLength(1);
   });
 
+  test('is told of next time when the application ended before its buyer saw it', async () => {
+    const paymentId = idOf(await createExtraDeviceCheckout(await offer('hosted')));
+    await shop.pay(paymentId);
+    expect(await pollPaymentStatus(paymentId, { extraDevice: true })).toBe('succeeded');
+    const service = `com.corvath.vpn.pending-extra-device.${ownerId}`;
+    // What this start has told of is known by its key.
+    const note = simulated.keychain.entries.get(service)!.replace('pay:', 'earlier:');
+    simulated.keychain.entries.set(service, note);
+    expect(codeOf(await createExtraDeviceCheckout({}))).toBe('PREVIOUS_SUCCEEDED');
+    await paymentIsSeen();
+    expect(codeOf(await createExtraDeviceCheckout(await offer('hosted')))).toBe('pending');
+  });
+
   test('goes on at the same page, until that payment is declined', async () => {
     const result = await createExtraDeviceCheckout(await offer('hosted'));
     expect(codeOf(result)).toBe('pending');

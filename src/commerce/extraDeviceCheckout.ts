@@ -41,6 +41,7 @@ async function checkOut(request: ExtraDeviceCheckoutRequest): Promise<CheckoutRe
   const journal = extraDeviceJournal(account.ownerId);
   let entry: PendingExtraDevicePurchase | null;
   try {
+    if (await journal.takeNote()) return failure('PREVIOUS_SUCCEEDED');
     entry = await journal.read();
   } catch {
     return failure('JOURNAL_UNREADABLE');
@@ -80,7 +81,7 @@ async function settleCreated(
     return canceled(body);
   }
   if (data?.status !== 'succeeded') return payment.confirmationUrl ? payment : failure('PAYMENT_UNKNOWN');
-  await journal.clear();
+  await journal.notePaid(payment.paymentId);
   await notifySubscriptionChanged('extra_device');
   return { ...paid(payment.paymentId), amountRub: payment.amountRub };
 }
@@ -136,7 +137,7 @@ async function send(
     if (!attempt.isSameSession()) return failure('ACCOUNT_CHANGED');
     if (check.data?.status !== 'succeeded') return failure('PAYMENT_UNKNOWN');
   }
-  await journal.clear();
+  await journal.write({ ...entry, isPaid: true });
   await notifySubscriptionChanged('extra_device');
   return paid(paymentId);
 }

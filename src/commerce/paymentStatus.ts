@@ -1,9 +1,11 @@
 import { apiService } from '@/api/apiService';
 import type { Payment } from '@/api/endpoints/commerce';
+import { i18n } from '@/i18n/i18n';
 import { showAlert } from '@/platform/alerts';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { delay } from '@/tools/withTimeout';
 import { paymentAccount, type PaymentAccount } from './paymentAccount';
+import { paymentErrorKey } from './paymentErrors';
 import {
   extraDeviceJournal,
   purchaseJournal,
@@ -50,7 +52,7 @@ export async function pollPaymentStatus(
 
     const about = { payment_id: paymentId, poll_attempt: attempt };
     if (data?.status === 'succeeded') {
-      await (extraDevice ? journal.clearPayment(paymentId) : journal.notePaid(paymentId));
+      await journal.notePaid(paymentId);
       analyticsService.trackNow('payment_succeeded', about, { status: 'success' });
       if (invalidateSubscription !== false) void notifySubscriptionChanged('payment_succeeded');
       onSuccess?.(data);
@@ -83,9 +85,8 @@ async function requireAccount(account: PaymentAccount): Promise<void> {
 }
 
 /**
- * Asks once about the payments that the user left open; true when one has been paid since, which the caller tells
- * by `tellOfEarlierPayment`. For the moments when no payment page is there to ask: a bank's application often ends
- * this one.
+ * Asks once about the payments that the user left open; true when one has been paid since, which is told at once.
+ * For the moments when no payment page is there to ask: a bank's application often ends this one.
  */
 export async function settleOpenPayments(): Promise<boolean> {
   const account = await paymentAccount().catch(() => null);
@@ -103,14 +104,20 @@ export async function settleOpenPayments(): Promise<boolean> {
     [purchaseJournal, extraDeviceJournal].map((of) => settle(of(account.ownerId)).catch(() => false)),
   );
   if (!settled.includes(true)) return false;
+  tellOfEarlierPayment();
   void notifySubscriptionChanged('previous_succeeded');
   return true;
 }
 
 /** Says it, and again at the next start unless the user has answered by then. */
-export function tellOfEarlierPayment(text: string): void {
+export function tellOfEarlierPayment(): void {
   const account = paymentAccount().catch(() => null);
-  showAlert(text, undefined, undefined, () => void account.then(clearNotes));
+  showAlert(
+    i18n.t(paymentErrorKey('PREVIOUS_SUCCEEDED')),
+    undefined,
+    undefined,
+    () => void account.then(clearNotes),
+  );
 }
 
 /** The user has seen what came of the last payment. */

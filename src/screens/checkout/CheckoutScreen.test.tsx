@@ -1,5 +1,5 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react-native';
-import { pollPaymentStatus } from '@/commerce/paymentStatus';
+import { pollPaymentStatus, settleOpenPayments } from '@/commerce/paymentStatus';
 import { enterAs, shopForTests } from '@/commerce/testPurchase';
 import { storage } from '@/core/storage';
 import { rootNavigationRef } from '@/navigation/navigate';
@@ -208,6 +208,20 @@ test('a plan that another device of the account has bought meanwhile is told of 
   await pay('399');
   await waitFor(() => expect(told()).toEqual([expect.stringMatching(/^Your previous payment went through/)]));
   expect(shop.payments()).toHaveLength(0);
+});
+
+test('a payment that goes through just before the next press is told of once, and no longer waits', async () => {
+  await openCheckout(MONTH, { subscription: null });
+  await pay('399');
+  await waitFor(() => expect(route()?.name).toBe('PaymentWebView'));
+  await back();
+  await screen.findByText('Return to payment');
+  await act(() => settleOpenPayments());
+  await shop.pay(shop.payments()[0]!.id);
+  await pay('399');
+  await waitFor(() => expect(screen.queryByText('Return to payment')).toBeNull());
+  expect(await settleOpenPayments()).toBe(false);
+  expect(told()).toEqual([expect.stringMatching(/^Your previous payment went through/)]);
 });
 
 test('a discount that ran out on the way leads back to the prices of now', async () => {

@@ -10,7 +10,6 @@ import { useCallback, useEffect, useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import type { Payment } from '@/api/endpoints/commerce';
 import { EXTRA_DEVICE_PAID_EVENT } from '@/commerce/subscriptionChange';
-import { paymentErrorKey } from '@/commerce/paymentErrors';
 import { tellOfEarlierPayment } from '@/commerce/paymentStatus';
 import { PAYMENT_INTERCEPT_ORIGIN_WHITELIST } from '@/commerce/paymentUrls';
 import { appEvents } from '@/core/events';
@@ -52,7 +51,7 @@ export function PaymentWebViewScreen() {
       succeededUnseen() {
         if (paymentKind === 'extra_device') tellOfSlot();
         else if (paymentKind === 'gift') void tellOfUnseenGifts();
-        else tellOfEarlierPayment(t(paymentErrorKey('PREVIOUS_SUCCEEDED')));
+        else tellOfEarlierPayment();
       },
     });
   });

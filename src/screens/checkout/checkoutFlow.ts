@@ -93,6 +93,8 @@ export function createCheckoutFlow(checkoutSessionId: string, exits: Exits) {
     const me = await withTimeout(apiService.getMobileMe(), ANSWER_WITHIN_MS, () => null);
     const isNews = paidUntil(me?.data?.subscription) > paidUntil(subscription) + DAY_MS;
     if (!isNews || !isSameSession()) return false;
+    // It may as well have been the payment that was left open here.
+    if (await settleOpenPayments()) return true;
     exits.sayFailure('PREVIOUS_SUCCEEDED');
     void notifySubscriptionChanged('previous_succeeded');
     return true;
@@ -114,7 +116,7 @@ export function createCheckoutFlow(checkoutSessionId: string, exits: Exits) {
     if (settling && (await settling)) return;
     if (isPaid) return exits.leave();
     if (payer.saveEmail && !(await payer.saveEmail())) return;
-    if (planId !== ADDON && (await tellOfOtherPurchase(payer))) return;
+    if (planId !== ADDON && (await tellOfOtherPurchase(payer))) return readPending();
     if (!isSameAccount()) return;
 
     const reportFailure = (details: object, errorCode: string) =>
@@ -169,7 +171,6 @@ export function createCheckoutFlow(checkoutSessionId: string, exits: Exits) {
       if (isPaid) return exits.leave();
       void readPending();
       const current = settleOpenPayments().then(async (wasPaid) => {
-        if (wasPaid) exits.sayFailure('PREVIOUS_SUCCEEDED');
         await readPending();
         if (settling === current) settling = null;
         return wasPaid;

@@ -36,10 +36,9 @@ export function useYooKassaPayment(order: CheckoutOrder, checkoutSessionId: stri
       leave: () => navigation.goBack(),
       say: (textKey) => showAlert(t('checkout.paymentError'), t(textKey)),
       sayFailure: (code) => {
-        const text = t(paymentErrorKey(code));
         // An earlier payment that went through is no error.
-        if (paymentErrorCode(code) === 'PREVIOUS_SUCCEEDED') tellOfEarlierPayment(text);
-        else showAlert(t('checkout.paymentError'), text);
+        if (paymentErrorCode(code) === 'PREVIOUS_SUCCEEDED') tellOfEarlierPayment();
+        else showAlert(t('checkout.paymentError'), t(paymentErrorKey(code)));
       },
     }),
   );

@@ -1,5 +1,6 @@
 import { useNavigation } from '@react-navigation/native';
 import { useEffect, useEffectEvent, useState } from 'react';
+import { paymentIsSeen } from '@/commerce/paymentStatus';
 import { useNetworkStatus } from '@/core/reachability';
 import { hasVpnSubscriptionAccess } from '@/core/subscription';
 import { useTranslation } from '@/i18n/useTranslation';
@@ -24,6 +25,8 @@ import { useExtraDevicePurchase } from './extraDevice/useExtraDevicePurchase';
 import { MemberCard } from './MemberCard';
 import { UsageCard } from './UsageCard';
 import { useDeviceList } from './useDeviceList';
+
+const PAID = 'extraDevice.paid';
 
 /** The devices that share the account's subscription. Nothing of one account or role reaches the next. */
 export function DevicesScreen() {
@@ -56,7 +59,7 @@ function DevicesOfAccount() {
     source: 'devices',
     onPaid() {
       setAdding(false);
-      setToast({ type: 'success', textKey: 'extraDevice.paid' });
+      setToast({ type: 'success', textKey: PAID });
       refreshSubscription({ force: true }).catch(() => undefined);
       list.update();
     },
@@ -99,7 +102,14 @@ function DevicesOfAccount() {
             />
           ) : null}
           {toast ? (
-            <Toast type={toast.type} message={t(toast.textKey)} onHide={() => setToast(null)} />
+            <Toast
+              type={toast.type}
+              message={t(toast.textKey)}
+              onHide={() => {
+                setToast(null);
+                if (toast.textKey === PAID) void paymentIsSeen();
+              }}
+            />
           ) : null}
         </>
       }

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
+import { paymentIsSeen } from '@/commerce/paymentStatus';
 import type { Device } from '@/core/records';
 import { useTranslation } from '@/i18n/useTranslation';
 import { onReturn } from '@/platform/appState/onReturn';
@@ -78,6 +79,7 @@ function usePaidSlot(blocker: DeviceLimitBlocker) {
       setNotice('checking');
       const status = await blocker.refresh({ afterPayment: true }).catch(() => 'limit' as const);
       setNotice(status === 'limit' ? 'pending' : 'idle');
+      void paymentIsSeen();
     },
   };
 }

@@ -3,9 +3,8 @@ import type { ExtraDeviceOffer } from '@/api/commerceRecords';
 import { createExtraDeviceCheckout } from '@/commerce/extraDeviceCheckout';
 import { settleOpenPayments, tellOfEarlierPayment } from '@/commerce/paymentStatus';
 import { EXTRA_DEVICE_PAID_EVENT } from '@/commerce/subscriptionChange';
-import { paymentErrorCode, paymentErrorKey, type PaymentErrorCode } from '@/commerce/paymentErrors';
+import { paymentErrorCode, type PaymentErrorCode } from '@/commerce/paymentErrors';
 import { appEvents } from '@/core/events';
-import { i18n } from '@/i18n/i18n';
 import { createStore } from '@/tools/store';
 
 interface PurchaseState {
@@ -53,10 +52,8 @@ export function createExtraDevicePurchase() {
 
     /** The screen has come to the front: a slot that was left open may have been paid meanwhile. */
     settle(): void {
-      const current = settleOpenPayments().then((wasPaid) => {
-        if (wasPaid) tellOfEarlierPayment(i18n.t(paymentErrorKey('PREVIOUS_SUCCEEDED')));
+      const current = settleOpenPayments().finally(() => {
         if (settling === current) settling = null;
-        return wasPaid;
       });
       settling = current;
     },
@@ -96,6 +93,7 @@ export function createExtraDevicePurchase() {
   function showFailure(code: string): void {
     if (code === 'IN_PROGRESS') return;
     const errorCode = paymentErrorCode(code);
+    if (errorCode === 'PREVIOUS_SUCCEEDED') return tellOfEarlierPayment();
     patch({ errorCode });
     if (OUTDATED.includes(errorCode)) void reloadOffer();
   }
