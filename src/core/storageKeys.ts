@@ -38,8 +38,8 @@ export const DEVICE_KEYS = {
   pendingGiftOwner: '@corvath:pending_gift_owner',
   /** The message whose notification started the application last. */
   launchPushId: '@corvath:launch_push_id',
-  /** The account that was here last: the messages in the system's list are meant for it. */
-  pushAccountId: '@corvath:push_account_id',
+  /** Since when the last account is here, and its id: older messages in the system's list were meant for another. */
+  pushAccount: '@corvath:push_account',
   /** A purchase of a gift: its payment may still be open, and a second attempt must not pay again. */
   giftCheckoutAttemptPrefix: '@corvath:gift_checkout_attempt',
 

@@ -79,7 +79,7 @@ test('what was opened while the application ran does not wait for its next start
   start();
   await settle();
   world.appState.set('background');
-  const [first, second] = [{ screen: 'Plans', a: '1' }, message({ screen: 'Help' })];
+  const [first, second] = [{ screen: 'Plans', sent_time: '5' }, message({ screen: 'Help' })];
   await push.arrive(first);
   push.tap(first);
   await settle();
@@ -89,7 +89,7 @@ test('what was opened while the application ran does not wait for its next start
   await push.arrive(second);
   push.tap(message({ screen: 'About' }));
   await settle();
-  expect(await consumePendingPushPayload()).toEqual(second);
+  expect(await consumePendingPushPayload()).toMatchObject(second);
   expect(opened).toEqual(['Plans', 'About']);
 });
 
@@ -117,6 +117,21 @@ test.each([
   start(next);
   await settle();
   expect(opened).toEqual(expected);
+});
+
+test('an old message in the list of the system leads only the account that it was for', async () => {
+  const old = () => message({ screen: 'Plans', sent_time: String(Date.now() - 1000) });
+  start('ann');
+  push.tap(old());
+  await settle();
+  expect(opened).toEqual(['Plans']);
+
+  stops.pop()!();
+  start('ben');
+  push.tap(old());
+  push.tap(message({ screen: 'Help', sent_time: String(Date.now() + 1000) }));
+  await settle();
+  expect(opened).toEqual(['Plans', 'Help']);
 });
 
 test('the notification that started the application waits for its account, and leads once', async () => {

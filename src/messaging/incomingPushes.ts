@@ -37,6 +37,10 @@ export function followPushMessages(accountId: string, refreshSubscription: Refre
   let isCurrent = true;
   const refresh = (data: PushData) => refreshFrom(data, refreshSubscription);
 
+  const since = accountSince(accountId);
+  /** The system's list may still hold messages that were meant for the account before. */
+  const isOwn = async (data: PushData) => Number(data.sent_time) > (await since);
+
   const open = (data: PushData) => {
     const id = pushIdOf(data);
     if (followed.has(id)) return;
@@ -48,20 +52,16 @@ export function followPushMessages(accountId: string, refreshSubscription: Refre
 
   const start = async () => {
     launchMessage ??= readLaunchMessage().catch(() => null);
-    const [waiting, launch, link, lastAccountId] = await Promise.all([
+    const [waiting, launch, link] = await Promise.all([
       consumePendingPushPayload(),
       launchMessage,
       links.getInitialURL().catch(() => null),
-      storage.getString(APP_STORAGE_KEYS.pushAccountId).catch(() => 'unreadable'),
     ]);
+    const opened = openedSignedOut ?? launch;
+    const tapped = opened && (await isOwn(opened)) ? opened : null;
     if (!isCurrent) return;
-    const isSameAccount = lastAccountId === null || lastAccountId === accountId;
-    const tapped = isSameAccount ? (openedSignedOut ?? launch) : null;
     launchMessage = Promise.resolve(null);
     openedSignedOut = null;
-    if (lastAccountId !== accountId) {
-      storage.setString(APP_STORAGE_KEYS.pushAccountId, accountId).catch(() => undefined);
-    }
     if (tapped) open(tapped);
     if (!waiting || isSamePush(waiting, tapped)) return;
     // The start already leads somewhere: to another message, or where the widget or a payment's way back points.
@@ -69,12 +69,26 @@ export function followPushMessages(accountId: string, refreshSubscription: Refre
     else open(withoutActions(waiting));
   };
 
+  const openOwn = async (data: PushData) => {
+    if ((await isOwn(data)) && isCurrent) open(data);
+  };
+
   void start();
-  const stops = [pushMessaging.onOpened(open), pushMessaging.onMessage(refresh)];
+  const stops = [pushMessaging.onOpened((data) => void openOwn(data)), pushMessaging.onMessage(refresh)];
   return () => {
     isCurrent = false;
     for (const stop of stops) stop();
   };
+}
+
+/** Since when the account is the last one on this device; 0 for the first. */
+async function accountSince(accountId: string): Promise<number> {
+  const key = APP_STORAGE_KEYS.pushAccount;
+  const last = await storage.getString(key).catch(() => 'unreadable');
+  const isSame = last === null || last.endsWith(` ${accountId}`);
+  const since = isSame ? Number.parseInt(last ?? '0', 10) : Date.now();
+  await storage.setString(key, `${since} ${accountId}`).catch(() => undefined);
+  return since;
 }
 
 /**

@@ -57,14 +57,16 @@ jest.mock('@react-native-firebase/crashlytics', () => ({
 
 jest.mock('@react-native-firebase/messaging', () => {
   const { messaging } = require('./testing').simulated.push;
-  const wrapped = (listener: (message: object) => unknown) => (data: object) => listener({ data });
+  const wrap = ({ sent_time, ...data }: Record<string, unknown>) => ({ data, sentTime: Number(sent_time) });
+  const wrapped = (listener: (message: object) => unknown) => (data: Record<string, unknown>) =>
+    listener(wrap(data));
   return {
     getMessaging: () => 'service',
     setBackgroundMessageHandler: (_: string, handler: (message: object) => unknown) =>
       messaging.setBackgroundHandler(wrapped(handler)),
     getInitialNotification: async () => {
       const data = await messaging.getLaunchMessage();
-      return data && { data };
+      return data && wrap(data);
     },
     onNotificationOpenedApp: (_: string, listener: () => void) => messaging.onOpened(wrapped(listener)),
     onMessage: (_: string, listener: () => void) => messaging.onMessage(wrapped(listener)),

@@ -249,6 +249,13 @@ test('a survey that a push message asks for waits until the user has time', asyn
   await schedule.request({ kind: 'survey', key: 'month', canWait: true });
   await wait(0);
   expect(onShow()).toBe('month');
+
+  // Asked for while it was open already, it doesn't keep back the next one.
+  await schedule.request({ kind: 'survey', key: 'month', canWait: true });
+  offered.surveys = ['year'];
+  schedule.finishSurvey(survey('month'), { completed: true, positive: false });
+  await wait(1500);
+  expect(onShow()).toBe('year');
 });
 
 test('a survey that had to give way to a request comes back, with what was typed in it', async () => {

@@ -106,7 +106,6 @@ export function createEngagementSchedule(
     if (survey && !dismissed.has(dismissalKey('survey', survey.key))) {
       if (isBusy()) return scheduleCheck(event, deferralsLeft);
       interrupted = null;
-      if (awaitedKey === survey.key) awaitedKey = null;
       return onShow.set({ kind: 'survey', key: survey.key, survey });
     }
 
@@ -125,7 +124,10 @@ export function createEngagementSchedule(
     const current = onShow.get();
     if (current?.kind !== kind || current.key !== key) return false;
     dismissed.add(dismissalKey(kind, key));
-    if (kind === 'survey' && interrupted?.key === key) interrupted = null;
+    if (kind === 'survey') {
+      if (interrupted?.key === key) interrupted = null;
+      if (awaitedKey === key) awaitedKey = null;
+    }
     onShow.set(null);
     timers.set('after close', AFTER_CLOSE_MS, () => scheduleCheck('app_opened'));
     return true;

@@ -1,5 +1,7 @@
 import { render } from '@testing-library/react-native';
+import { Alert } from 'react-native';
 import { rootNavigationRef } from '@/navigation/navigate';
+import { showAlert } from '@/platform/alerts';
 import { ModalWindow } from '@/platform/modal';
 import { vpnMachine } from '@/vpn/vpnMachine';
 import { engagementServices } from './services';
@@ -23,6 +25,14 @@ test('another window comes first', () => {
   const { unmount } = render(<ModalWindow onRequestClose={() => undefined}>{null}</ModalWindow>);
   expect(engagementServices.isUserBusy()).toBe(true);
   unmount();
+  expect(engagementServices.isUserBusy()).toBe(false);
+});
+
+test('so does a question that waits for its answer', () => {
+  const open = jest.spyOn(Alert, 'alert').mockImplementation(() => undefined);
+  showAlert('Log out?');
+  expect(engagementServices.isUserBusy()).toBe(true);
+  open.mock.lastCall![2]![0]!.onPress!();
   expect(engagementServices.isUserBusy()).toBe(false);
 });
 

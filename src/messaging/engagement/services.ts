@@ -1,6 +1,7 @@
 import { i18n } from '@/i18n/i18n';
 import { rootNavigationRef } from '@/navigation/navigate';
 import type { RouteName } from '@/navigation/routes';
+import { isAlertOpen } from '@/platform/alerts';
 import { appState } from '@/platform/appState';
 import { onReturn } from '@/platform/appState/onReturn';
 import { isTyping } from '@/platform/keyboard';
@@ -19,7 +20,7 @@ export const engagementServices: EngagementServices = {
   fetchInAppMessageByKey: (key) => fetchInAppMessageByKey(locale(), key),
   requestStoreReview,
   isVpnBusy,
-  isUserBusy: () => isWindowOpen() || isTyping() || isUndisturbedScreen(),
+  isUserBusy: () => isWindowOpen() || isAlertOpen() || isTyping() || isUndisturbedScreen(),
   isInForeground: () => appState.current() === 'active',
   followConnection: (listener) => vpnMachine.subscribe(({ state }) => listener(state === 'connected')),
   followReturns: (listener) => onReturn(listener),

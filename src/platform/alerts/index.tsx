@@ -13,6 +13,8 @@ export const showAlert: ShowAlert = (...alert) => {
   if (queue.length === 1) openFirst();
 };
 
+export const isAlertOpen = () => queue.length > 0;
+
 function openFirst(): void {
   const [first] = queue;
   if (!first) return;

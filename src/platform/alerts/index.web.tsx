@@ -24,6 +24,8 @@ export const showAlert: ShowAlert = (title, message, buttons, onRead) => {
   ]);
 };
 
+export const isAlertOpen = () => queue.get().length > 0;
+
 export function AlertHost() {
   const [alert] = useStore(queue);
   return alert ? <AlertDialog key={alert.id} alert={alert} /> : null;

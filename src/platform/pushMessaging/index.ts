@@ -34,7 +34,7 @@ function listen(subscribe: () => (() => void) | void): () => void {
   }
 }
 
-const dataOf = ({ data }: Library.RemoteMessage) => data ?? {};
+const dataOf = ({ data, sentTime }: Library.RemoteMessage) => ({ ...data, sent_time: String(sentTime ?? 0) });
 const service = () => library().getMessaging();
 
 /** Loaded when it is needed: it asks for its native half at once. */

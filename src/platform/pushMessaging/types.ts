@@ -1,4 +1,4 @@
-/** The data of one push message: texts by name. */
+/** The data of one push message: texts by name. `sent_time` is when the push service took it, in milliseconds. */
 export type PushData = Readonly<Record<string, unknown>>;
 
 /** The push service. In a build without the service's settings nothing is heard, and requests fail. */

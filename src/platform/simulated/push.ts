@@ -43,6 +43,9 @@ function newToken(): string {
   return token;
 }
 
+/** A message without a time was sent just now. */
+const sent = (message: PushData): PushData => ({ sent_time: String(Date.now()), ...message });
+
 const service = controlled<PushMessaging>({
   setBackgroundHandler(handler) {
     backgroundHandler = handler;
@@ -83,19 +86,21 @@ export const simulatedPush = {
   token: () => state().token,
 
   /** A message comes: to the interface when it is in front, else to the background handler. */
-  async arrive(data: PushData): Promise<void> {
+  async arrive(message: PushData): Promise<void> {
+    const data = sent(message);
     if (world.appState.get() === 'active') messages.emit(data);
     else await backgroundHandler?.(data);
   },
   /** The user opens a notification while the application still runs. */
-  tap(data: PushData): void {
+  tap(message: PushData): void {
+    const data = sent(message);
     world.appState.set('active');
     if (openers.size === 0) unheard.push(data);
     else [...openers].forEach((listener) => listener(data));
   },
   /** The next start comes from a notification. */
-  launchWith(data: PushData | null): void {
-    launchMessage = data;
+  launchWith(message: PushData | null): void {
+    launchMessage = message && sent(message);
   },
   /** The service gives the device another token. */
   renewToken(): void {
