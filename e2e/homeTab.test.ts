@@ -51,6 +51,21 @@ test('on a phone held sideways all of the connection stands above the tab bar', 
   }
 });
 
+test('on a small phone the toggle stays in sight below the messages of the service', async () => {
+  await stage.newPhone({ width: 320, height: 600 });
+  turnSwitch(stage.backend.state, 'message-banner');
+  turnSwitch(stage.backend.state, 'message-card');
+  const page = await readyPhone(stage);
+  await until(async () => {
+    await openTab(page, 'More');
+    await openTab(page, 'Protection');
+    return (await page.getByText('Give a friend a month').filter({ visible: true }).count()) === 2;
+  });
+  const { y, height } = (await place(page))!;
+  expect(y + height).toBeLessThan((await page.getByRole('tablist').boundingBox())!.y);
+  turnSwitch(stage.backend.state, 'messages-clear');
+});
+
 test('while the first connect waits for answers, the tab promises nothing; who declines finds it as before', async () => {
   const page = await stage.open();
   await press(page, 'Allow and continue');

@@ -26,7 +26,7 @@ import {
   requestVpnPermissionBeforeConnect,
 } from '@/vpn/gates';
 import { isVPNModuleAvailable } from '@/vpn/nativeBridge';
-import { PAGE_SURFACES } from '@/messaging/inAppMessages';
+import { PAGE_SURFACES, type SlotSurface } from '@/messaging/inAppMessages';
 import { requestPushBeforeFirstVpnConnect } from '@/messaging/pushNotifications';
 import { isPlaceholderSubscription } from '@/session/placeholders';
 import { useReconnectScheduled, useVpnSession } from '@/vpn/useVpn';
@@ -172,16 +172,9 @@ export function HomeScreen() {
   };
 
   const { isMoving, onTopLayout } = useSteadyContent();
-  const { twoPanes } = layout;
+  const { twoPanes, messagesAbove } = layout;
   const paddingBottom = insets.bottom + layout.bottomPadding;
   const { freeHeight, onPageLayout, onPartLayout } = useFreeHeight(paddingBottom);
-  const messages = (
-    <CrashBoundary>
-      {PAGE_SURFACES.map((surface) => (
-        <InAppSlot key={surface} surface={surface} style={styles.message} />
-      ))}
-    </CrashBoundary>
-  );
   const trouble =
     session.error && !view.isSettingUp ? <ConnectionError session={session} onConnect={onToggle} /> : null;
   const troubleBeside = useNewsRoom(layout.isLow ? trouble : null, view.display === 'connecting');
@@ -216,7 +209,7 @@ export function HomeScreen() {
             }
           >
             <View onLayout={onTopLayout}>
-              {twoPanes ? null : messages}
+              <PageMessages surfaces={PAGE_SURFACES.slice(0, messagesAbove)} />
               <HomeHeader isLow={layout.isLow} streak={streak} inbox={inbox} />
             </View>
             <HomeConnectionPanel
@@ -248,7 +241,7 @@ export function HomeScreen() {
           </View>
           <View style={twoPanes && [homePanes.second, !layout.isLow && styles.level]}>
             {troubleBeside.view}
-            {twoPanes ? messages : null}
+            <PageMessages surfaces={PAGE_SURFACES.slice(messagesAbove)} />
             {/* Below the toggle, which must not move under a thumb when trouble becomes known. */}
             <HomeIncident
               isReady={isReady}
@@ -266,6 +259,16 @@ export function HomeScreen() {
       </ScrollView>
       {toast ? <Toast type="error" message={toast} onHide={() => setToast(null)} /> : null}
     </View>
+  );
+}
+
+function PageMessages({ surfaces }: { surfaces: readonly SlotSurface[] }) {
+  return (
+    <CrashBoundary>
+      {surfaces.map((surface) => (
+        <InAppSlot key={surface} surface={surface} style={styles.message} />
+      ))}
+    </CrashBoundary>
   );
 }
 

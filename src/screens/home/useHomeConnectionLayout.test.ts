@@ -7,6 +7,7 @@ test.each([
     {
       twoPanes: false,
       isLow: false,
+      messagesAbove: 1,
       horizontalPadding: 22,
       toggleWidth: 248,
       contentMaxWidth: 520,
@@ -19,6 +20,7 @@ test.each([
     {
       twoPanes: false,
       isLow: false,
+      messagesAbove: 2,
       horizontalPadding: 22,
       toggleWidth: 272,
       contentMaxWidth: 520,
@@ -31,6 +33,7 @@ test.each([
     {
       twoPanes: false,
       isLow: false,
+      messagesAbove: 2,
       horizontalPadding: 32,
       toggleWidth: 300,
       contentMaxWidth: 520,
@@ -43,6 +46,7 @@ test.each([
     {
       twoPanes: true,
       isLow: false,
+      messagesAbove: 0,
       horizontalPadding: 32,
       toggleWidth: 252,
       contentMaxWidth: 1040,
@@ -55,6 +59,7 @@ test.each([
     {
       twoPanes: true,
       isLow: true,
+      messagesAbove: 0,
       horizontalPadding: 32,
       toggleWidth: 220,
       contentMaxWidth: 1040,
@@ -67,6 +72,7 @@ test.each([
     {
       twoPanes: true,
       isLow: true,
+      messagesAbove: 0,
       horizontalPadding: 22,
       toggleWidth: 220,
       contentMaxWidth: 1040,

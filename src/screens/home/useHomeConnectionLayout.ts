@@ -8,6 +8,8 @@ interface HomeConnectionLayout {
   twoPanes: boolean;
   /** A phone on its side: the toggle takes nearly all the height there is. */
   isLow: boolean;
+  /** How many of the service's messages stand above the toggle. The others stand beside or below it. */
+  messagesAbove: number;
   horizontalPadding: number;
   toggleWidth: number;
   contentMaxWidth: number;
@@ -36,6 +38,8 @@ export function homeConnectionLayout(width: number, height: number): HomeConnect
   return {
     twoPanes,
     isLow,
+    // On a small phone two of them would push the toggle behind the tab bar.
+    messagesAbove: twoPanes ? 0 : height < 700 ? 1 : 2,
     horizontalPadding,
     toggleWidth: twoPanes
       ? Math.min(280, Math.max(220, 0.42 * height))
