@@ -116,8 +116,11 @@ export function formatBytes(bytes: number, maxFractionDigits = 2): string {
   return inOwnDirection(`${formatNumber(amount, digits)}${NO_BREAK_SPACE}${units[unit]}`);
 }
 
-/** Amounts of the catalogue are grouped as in Russia, whatever the language of the interface. */
-export const roubles = (amount: number) => amount.toLocaleString('ru-RU');
+/** Roubles where plans are compared: grouped as in the interface's language. The "₽" stands in the text around them. */
+export const planPrice = (amount: number): string => formatNumber(amount);
+
+/** Roubles in an offer, an order or a receipt: grouped as in Russia, whatever the language. The "₽" stands around them. */
+export const orderPrice = (amount: number): string => amount.toLocaleString('ru-RU');
 
 export function formatNumber(
   amount: number,

@@ -3,7 +3,7 @@ import type { RouteProp } from '@react-navigation/native';
 import { useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { planOrderLabel } from '@/commerce/planLabels';
-import { inOwnDirection, roubles } from '@/i18n/formatting';
+import { inOwnDirection, orderPrice } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import type { RouteParams } from '@/navigation/routes';
 import { useTariffsQuery } from '@/queries/account';
@@ -71,7 +71,7 @@ function Checkout() {
   const renewalText = () => {
     if (renewalRub === undefined) return t('plans.loading');
     const key = renewalRub === amountRub ? 'checkout.purchasePeriod' : 'checkout.renewalPrice';
-    return t(key, { amount: roubles(renewalRub), period });
+    return t(key, { amount: orderPrice(renewalRub), period });
   };
 
   const pay = () =>
@@ -134,7 +134,9 @@ function Checkout() {
         isLoading={prices.isLoading}
       />
       {nextAmountRub ? (
-        <CRText style={styles.note}>{t('checkout.firstMonthNote', { full: roubles(nextAmountRub) })}</CRText>
+        <CRText style={styles.note}>
+          {t('checkout.firstMonthNote', { full: orderPrice(nextAmountRub) })}
+        </CRText>
       ) : null}
       {pending ? (
         <PendingPurchaseCard

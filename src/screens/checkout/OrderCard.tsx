@@ -1,5 +1,5 @@
 import { StyleSheet, View } from 'react-native';
-import { roubles } from '@/i18n/formatting';
+import { orderPrice } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Text } from '@/platform/text';
 import { CRCard } from '@/ui/CRCard';
@@ -44,7 +44,7 @@ export function OrderCard({ label, amountRub, nextAmountRub, isLoading }: OrderC
         <View style={large ? undefined : styles.price}>
           {nextAmountRub ? (
             <Text maxFontSizeMultiplier={FONT_SCALE.dense} style={[styles.old, { color: inkSoft }]}>
-              {`${roubles(nextAmountRub)} ₽`}
+              {`${orderPrice(nextAmountRub)} ₽`}
             </Text>
           ) : null}
           {amountRub === undefined && isLoading ? (
@@ -53,7 +53,7 @@ export function OrderCard({ label, amountRub, nextAmountRub, isLoading }: OrderC
             </View>
           ) : (
             <Text maxFontSizeMultiplier={FONT_SCALE.dense} style={[styles.amount, { color: ink }]}>
-              {amountRub === undefined ? '—' : `${roubles(amountRub)} ₽`}
+              {amountRub === undefined ? '—' : `${orderPrice(amountRub)} ₽`}
             </Text>
           )}
         </View>

@@ -1,5 +1,5 @@
 import { StyleSheet, View } from 'react-native';
-import { roubles } from '@/i18n/formatting';
+import { orderPrice } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Text } from '@/platform/text';
 import { CRButton } from '@/ui/CRButton';
@@ -28,7 +28,7 @@ export function PayDock(props: PayDockProps) {
   const { t } = useTranslation();
   const { inkSoft } = useRedesignTokens();
   const { amountRub, nextAmountRub } = order;
-  const amount = roubles(amountRub);
+  const amount = orderPrice(amountRub);
   return (
     <View style={styles.dock}>
       {isPayable && isBlocked ? (
@@ -47,7 +47,7 @@ export function PayDock(props: PayDockProps) {
           style={[styles.text, { color: inkSoft }]}
         >
           {nextAmountRub && renews
-            ? t('plans.firstMonthCaption', { amount, full: roubles(nextAmountRub) })
+            ? t('plans.firstMonthCaption', { amount, full: orderPrice(nextAmountRub) })
             : t('plans.paymentCaption', { total: amount, period })}
         </Text>
       ) : null}

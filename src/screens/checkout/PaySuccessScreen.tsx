@@ -2,7 +2,7 @@ import { useNavigation, useRoute, type RouteProp } from '@react-navigation/nativ
 import { useEffect, useEffectEvent } from 'react';
 import { Animated, StyleSheet, View } from 'react-native';
 import { paymentIsSeen } from '@/commerce/paymentStatus';
-import { roubles } from '@/i18n/formatting';
+import { orderPrice } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import type { RouteParams } from '@/navigation/routes';
 import { appearance } from '@/platform/appearance';
@@ -83,8 +83,8 @@ export function PaySuccessScreen() {
               </CRText>
               <CRText>
                 {t('growth.upgradeSuccessBody', {
-                  amount: roubles(upgrade.amountRub),
-                  savings: roubles(Number(upgrade.metadata.savings_rub) || 0),
+                  amount: orderPrice(upgrade.amountRub),
+                  savings: orderPrice(Number(upgrade.metadata.savings_rub) || 0),
                 })}
               </CRText>
               <CRButton

@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import type { Plan } from '@/api/commerceRecords';
 import type { PendingPurchase } from '@/commerce/paymentJournals';
 import { planOrderLabel } from '@/commerce/planLabels';
-import { inOwnDirection, roubles } from '@/i18n/formatting';
+import { inOwnDirection, orderPrice } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import { CRButton } from '@/ui/CRButton';
 import { CRCard } from '@/ui/CRCard';
@@ -28,7 +28,7 @@ export function PendingPurchaseCard(props: PendingPurchaseCardProps) {
   const title = plans?.find((plan) => plan.rateId === rateId)?.title;
   const label =
     period === ADDON ? t('growth.addonTitle') : planOrderLabel(t, language, { title, devices, period });
-  const amount = inOwnDirection(`${roubles(result?.amountRub ?? request.amountRub)} ₽`);
+  const amount = inOwnDirection(`${orderPrice(result?.amountRub ?? request.amountRub)} ₽`);
   return (
     <CRCard accent padding={14} style={styles.card}>
       <View>

@@ -1,5 +1,5 @@
 import { termOf } from '@/commerce/planLabels';
-import { inOwnDirection, roubles } from '@/i18n/formatting';
+import { inOwnDirection, orderPrice } from '@/i18n/formatting';
 import type { Translate } from '@/i18n/useTranslation';
 import type { PaySuccessRouteParams } from '@/navigation/routes';
 
@@ -29,7 +29,7 @@ export function describePurchase(params: PaySuccessRouteParams | undefined, t: T
   return {
     plan: isOther ? `${period} · ${t('paySuccess.devicesShort', { n: devices })}` : label,
     period,
-    amount: `${amountRub > 0 ? roubles(amountRub) : 0} ₽`,
+    amount: `${amountRub > 0 ? orderPrice(amountRub) : 0} ₽`,
     method: t(METHODS.get(method) ?? 'common.yooKassa'),
     isMonth: termOf(planId) === 'month',
     isAddon: planId === 'addon',

@@ -9,7 +9,7 @@ import { useCallback, useState, type ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { GiftProduct } from '@/api/commerceRecords';
 import { isAppStoreBuild } from '@/core/paymentPolicy';
-import { roubles } from '@/i18n/formatting';
+import { orderPrice } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import type { RouteParams } from '@/navigation/routes';
 import { GIFT_CATALOG_QUERY_KEY } from '@/queries/gifts';
@@ -64,7 +64,7 @@ function Checkout({ product, accountId, bar }: CheckoutProps) {
   const checkout = useGiftCheckout(product, accountId);
   const { isReady, isBusy, amountRub, hasPriceMoved, failure } = useStore(checkout.state);
   const isLarge = useLargeText();
-  const amount = roubles(amountRub);
+  const amount = orderPrice(amountRub);
   return (
     <CRScreen
       dock={

@@ -2,7 +2,7 @@ import { useNavigation } from '@react-navigation/native';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { GiftProduct } from '@/api/commerceRecords';
-import { roubles } from '@/i18n/formatting';
+import { orderPrice } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Pressable } from '@/platform/pressable';
 import { GiftCatalogError, type useGiftCatalogQuery } from '@/queries/gifts';
@@ -69,7 +69,7 @@ export function GiftShop({ catalog, isMember }: GiftShopProps) {
       {needsIdentity ? null : (
         <CRButton
           title={
-            product ? t('gifts.continueFor', { amount: roubles(product.amountRub) }) : t('common.continue')
+            product ? t('gifts.continueFor', { amount: orderPrice(product.amountRub) }) : t('common.continue')
           }
           disabled={!product || isMember}
           onPress={() => product && navigation.navigate('GiftCheckout', { product })}
@@ -108,7 +108,7 @@ function Product({ product, isChosen, onChoose }: ProductProps) {
         <CRText style={styles.terms}>{t('gifts.oneTimeNoRenewal')}</CRText>
       </View>
       <CRText strong tone="primary" style={[styles.price, isChosen && { color: accentInk }]}>
-        {t('gifts.priceRub', { amount: roubles(product.amountRub) })}
+        {t('gifts.priceRub', { amount: orderPrice(product.amountRub) })}
       </CRText>
     </Pressable>
   );

@@ -1,7 +1,7 @@
 import { StackActions, useNavigation } from '@react-navigation/native';
 import { useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { roubles } from '@/i18n/formatting';
+import { orderPrice } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { AdaptiveModal } from '@/ui/AdaptiveModal';
@@ -59,7 +59,7 @@ export function UnlockSheet({ locked, annualPriceRub, onClose }: UnlockSheetProp
         <View style={[styles.price, { backgroundColor: sunken }]}>
           <CRText tone="primary">{t('plans.periodYear')}</CRText>
           <CRText tone="primary" style={styles.amount}>
-            {`${roubles(annualPriceRub)} ₽`}
+            {`${orderPrice(annualPriceRub)} ₽`}
           </CRText>
         </View>
       ) : null}

@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import type { GrowthOfferItem } from '@/api/commerceRecords';
 import { planPeriodName, termOf } from '@/commerce/planLabels';
-import { roubles } from '@/i18n/formatting';
+import { orderPrice } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Text } from '@/platform/text';
 import { CRButton } from '@/ui/CRButton';
@@ -21,7 +21,7 @@ export function GrowthOfferCard({ offer, onPress }: { offer: GrowthOfferItem; on
   const { kind, periodId, amountRub, oldAmountRub, perMonthRub, discountPercent } = offer;
   const isAddon = kind === 'traffic_addon';
   const isYear = termOf(periodId) === 'year';
-  const amount = roubles(amountRub);
+  const amount = orderPrice(amountRub);
   return (
     <CRCard accent padding={16} style={styles.card}>
       <CRText tone="primary" strong>
@@ -33,12 +33,12 @@ export function GrowthOfferCard({ offer, onPress }: { offer: GrowthOfferItem; on
         </Text>
         {oldAmountRub ? (
           <Text maxFontSizeMultiplier={FONT_SCALE.dense} style={[styles.old, { color: inkSoft }]}>
-            {`${roubles(oldAmountRub)} ₽`}
+            {`${orderPrice(oldAmountRub)} ₽`}
           </Text>
         ) : null}
         {discountPercent > 0 ? <CRChip tone="good">{`−${discountPercent}%`}</CRChip> : null}
       </View>
-      {perMonthRub ? <CRText>{`${roubles(perMonthRub)}${t('plans.perMonthSuffix')}`}</CRText> : null}
+      {perMonthRub ? <CRText>{`${orderPrice(perMonthRub)}${t('plans.perMonthSuffix')}`}</CRText> : null}
       {/* A package of traffic opens nothing else. */}
       {isAddon ? null : (
         <View style={styles.features}>

@@ -4,7 +4,7 @@ import { useEffect, useEffectEvent, useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { GrowthOfferItem } from '@/api/commerceRecords';
 import { trackPaywallViewedPushEvent } from '@/api/pushEvents';
-import { roubles } from '@/i18n/formatting';
+import { orderPrice } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import type { RouteParams } from '@/navigation/routes';
 import { useGrowthOffersQuery } from '@/queries/account';
@@ -127,7 +127,7 @@ export function GrowthOfferScreen() {
           </CRText>
           <CRText>
             {t('growth.unlimitedPrice', {
-              amount: roubles(annual.perMonthRub ?? Math.round(annual.amountRub / 12)),
+              amount: orderPrice(annual.perMonthRub ?? Math.round(annual.amountRub / 12)),
             })}
           </CRText>
           <CRButton

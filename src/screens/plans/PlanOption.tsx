@@ -1,4 +1,4 @@
-import { formatNumber } from '@/i18n/formatting';
+import { planPrice } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import type { PlanRow } from './planChoice';
 import { PriceChoice, PriceDetail, Savings } from './PriceChoice';
@@ -18,10 +18,10 @@ export function PlanOption({ row, title, isSelected, onPress }: PlanOptionProps)
     <PriceChoice
       title={title}
       details={[t('plans.devicesFull', { count: plan.devices }), !row.quote && t('plans.periodUnavailable')]}
-      price={amount === undefined ? undefined : `${formatNumber(amount)} ₽`}
+      price={amount === undefined ? undefined : `${planPrice(amount)} ₽`}
       note={
         offer ? (
-          <PriceDetail>{t('plans.firstMonthThen', { full: formatNumber(offer.oldAmountRub) })}</PriceDetail>
+          <PriceDetail>{t('plans.firstMonthThen', { full: planPrice(offer.oldAmountRub) })}</PriceDetail>
         ) : savings > 0 ? (
           <Savings percent={savings} label={t('plans.savingsAccessibility', { percent: savings })} />
         ) : null

@@ -1,5 +1,5 @@
 import { StyleSheet, View } from 'react-native';
-import { formatNumber } from '@/i18n/formatting';
+import { planPrice } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import { useWindowMetrics } from '@/platform/appearance';
 import { Text } from '@/platform/text';
@@ -40,11 +40,11 @@ export function PlanSummary({ title, amount, laterAmount, action, onPress }: Pla
         </View>
         <LiveRegion style={styles.price}>
           <Text maxFontSizeMultiplier={FONT_SCALE.dense} style={[styles.amount, { color: ink }]}>
-            {`${formatNumber(amount)} ₽`}
+            {`${planPrice(amount)} ₽`}
           </Text>
           {laterAmount ? (
             <Text maxFontSizeMultiplier={FONT_SCALE.dense} style={[styles.caption, { color: inkSoft }]}>
-              {t('plans.firstMonthThen', { full: formatNumber(laterAmount) })}
+              {t('plans.firstMonthThen', { full: planPrice(laterAmount) })}
             </Text>
           ) : null}
         </LiveRegion>

@@ -5,7 +5,7 @@ import { trackPaywallViewedPushEvent } from '@/api/pushEvents';
 import { planOrderLabel } from '@/commerce/planLabels';
 import type { SubscriptionAccess } from '@/core/records';
 import { writeFlag } from '@/core/flags';
-import { formatBytes, formatDayAndMonth, formatNumber } from '@/i18n/formatting';
+import { formatBytes, formatDayAndMonth, planPrice } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import { useTariffsQuery } from '@/queries/account';
 import { useStorePaymentPolicy } from '@/queries/useStorePaymentPolicy';
@@ -91,9 +91,7 @@ export function SaveAccessScreen() {
       dock={
         <CRButton
           title={
-            chosen
-              ? t('checkout.payAmount', { amount: formatNumber(chosen.amountRub) })
-              : t('common.choosePlan')
+            chosen ? t('checkout.payAmount', { amount: planPrice(chosen.amountRub) }) : t('common.choosePlan')
           }
           onPress={goOn}
         />
@@ -128,8 +126,8 @@ export function SaveAccessScreen() {
               title={planOrderLabel(t, language, { ...plan, period: period.id }) ?? plan.title}
               price={
                 period.id === 'year'
-                  ? `${formatNumber(period.amountRub)} ₽`
-                  : formatNumber(monthlyPrice(period)) + t('plans.perMonthSuffix')
+                  ? `${planPrice(period.amountRub)} ₽`
+                  : planPrice(monthlyPrice(period)) + t('plans.perMonthSuffix')
               }
               note={saving > 0 ? <Savings percent={saving} /> : null}
               isSelected={period === chosen}
