@@ -24,6 +24,8 @@ export interface BackendRequest extends RequestOptions {
   /** Relative to the API base, beginning with "/". */
   path: string;
   body?: unknown;
+  /** Its answer counts whoever is signed in by then. */
+  _outlivesSession?: boolean;
   _sessionEpoch?: number;
   _authToken?: string | null;
   _explicitBaseURL?: boolean;

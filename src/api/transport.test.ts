@@ -213,6 +213,26 @@ describe('an answer of 401', () => {
     expect([await storage.getAuthToken(), await storage.getRefreshToken()]).toEqual(['of Bob', 'r of Bob']);
   });
 
+  test('a sign-in that fails during the refresh costs the session nothing', async () => {
+    let fail = () => {};
+    const hasFailed = new Promise<void>((resolve) => (fail = resolve));
+    const renew = expiring({ body: { data: { accessToken: 'new', refreshToken: 'r2' } } });
+    const { first, client } = await backends(async (request) => {
+      if (request.url === '/auth/refresh/') {
+        // Each raises the session epoch.
+        storage.invalidateSession();
+        fail();
+        await until(() => first.urls().filter((url) => url === 'GET /b/').length === 1);
+      }
+      return renew(request);
+    });
+    void statusOf(client.get('/a/'));
+    await hasFailed;
+    expect(await statusOf(client.get('/b/'))).toBe('answered');
+    expect(first.urls().filter((url) => url === 'POST /auth/refresh/')).toHaveLength(1);
+    expect([await storage.getAuthToken(), await storage.getRefreshToken()]).toEqual(['new', 'r2']);
+  });
+
   test('a logout during the refresh leaves nothing of the old session behind', async () => {
     const { client } = await backends(async (request) => {
       if (request.url !== '/auth/refresh/') return { status: 401 };

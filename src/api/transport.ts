@@ -39,11 +39,10 @@ export class Transport {
   /** The present access token, and those before it that it was renewed from. */
   private tokenLine = new Set<string>();
   /**
-   * The last renewal. If a sign-in was in the way of its tokens and failed, they are still put in place: the service
-   * gives no others for the old ones.
+   * The last renewal, which outlives its session: the service gives no other tokens for the old ones. If the sign-in
+   * that came in between fails, they are still put in place.
    */
-  private renewed: { from: string; tokens: RefreshedTokens } | null = null;
-  private refresh: { epoch: number; promise: Promise<RefreshedTokens> } | null = null;
+  private renewal: { from: string; tokens: Promise<RefreshedTokens> } | null = null;
 
   constructor(readonly origins = { primary: API_BASE_URL, fallback: API_FALLBACK_URL }) {}
 
@@ -128,35 +127,11 @@ export class Transport {
     }
   }
 
-  /** Renews the tokens; callers of one session share the running renewal. */
-  refreshTokenOnce(refreshToken: string, accessToken: string): Promise<RefreshedTokens> {
+  /** Renews the tokens; all who ask for the same access token share one renewal. */
+  async refreshTokenOnce(refreshToken: string, accessToken: string): Promise<RefreshedTokens> {
     const epoch = storage.getSessionEpoch();
-    const running = this.refresh;
-    if (running && running.epoch === epoch) return running.promise;
-    const promise = this.renewTokens(refreshToken, accessToken, epoch).finally(() => {
-      if (this.refresh?.promise === promise) this.refresh = null;
-    });
-    this.refresh = { epoch, promise };
-    return promise;
-  }
-
-  async refreshAuthToken(refreshToken: string): Promise<ApiResponse> {
-    return this.post('/auth/refresh', { refreshToken, device_id: await getDeviceId() });
-  }
-
-  /** Whether one access token was renewed from the other. */
-  isSameSignIn(one: string, other: string): boolean {
-    return one === other || (this.tokenLine.has(one) && this.tokenLine.has(other));
-  }
-
-  private async renewTokens(
-    refreshToken: string,
-    accessToken: string,
-    epoch: number,
-  ): Promise<RefreshedTokens> {
-    const known = this.renewed?.from === accessToken ? this.renewed.tokens : null;
-    const tokens = known ?? tokensIn((await this.refreshAuthToken(refreshToken)).data);
-    this.renewed = { from: accessToken, tokens };
+    if (this.renewal?.from !== accessToken) this.renewal = this.startRenewal(refreshToken, accessToken);
+    const tokens = await this.renewal.tokens;
     // `replaceTokens` compares with the token in memory, which is missing after a sign-in that the keychain refused.
     await storage.getAuthToken();
     requireEpoch(epoch);
@@ -167,6 +142,25 @@ export class Transport {
     if (!this.tokenLine.has(accessToken)) this.tokenLine = new Set([accessToken]);
     this.tokenLine.add(tokens.accessToken);
     return tokens;
+  }
+
+  async refreshAuthToken(refreshToken: string): Promise<ApiResponse> {
+    const body = { refreshToken, device_id: await getDeviceId() };
+    return this.send({ method: 'POST', path: '/auth/refresh', body, _outlivesSession: true });
+  }
+
+  /** Whether one access token was renewed from the other. */
+  isSameSignIn(one: string, other: string): boolean {
+    return one === other || (this.tokenLine.has(one) && this.tokenLine.has(other));
+  }
+
+  private startRenewal(refreshToken: string, accessToken: string) {
+    const tokens = this.refreshAuthToken(refreshToken).then(({ data }) => tokensIn(data));
+    const renewal = { from: accessToken, tokens };
+    tokens.catch(() => {
+      if (this.renewal === renewal) this.renewal = null;
+    });
+    return renewal;
   }
 
   /** Sends, then lets each rule in turn answer the failure that the one before it passed on. */
@@ -189,7 +183,7 @@ export class Transport {
   }
 
   private async prepare(request: BackendRequest): Promise<BackendRequest> {
-    const epoch = storage.getSessionEpoch();
+    const epoch = request._outlivesSession ? undefined : storage.getSessionEpoch();
     requireEpoch(request._requiredSessionEpoch);
     const path = withEndSlash(request.path);
     const anonymous = isPublicEndpoint(path) && !isOptionalAuthEndpoint(path);

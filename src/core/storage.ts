@@ -88,6 +88,7 @@ export const storage = {
    * count whether or not the keychain takes them.
    */
   replaceTokens(oldAccessToken: string, accessToken: string, refreshToken?: string): boolean {
+    if (cachedAuthToken === accessToken) return true;
     if (cachedAuthToken !== oldAccessToken) return false;
     cachedAuthToken = accessToken;
     const storeAccessToken = async () => {
