@@ -47,6 +47,7 @@ export async function persistMobileSessionTokens(answer: unknown): Promise<strin
   // A process that ends from here on, before the session has changed, leaves the wipe to the next start. Where there
   // is no room for this note, the tokens aren't stored either: that start would mix the accounts.
   await note('true');
+  api.holdBack(accessToken);
   try {
     if (isSameSession()) await storage.setAuthToken(accessToken);
   } catch (error) {

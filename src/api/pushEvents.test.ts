@@ -54,6 +54,14 @@ test('events wait for a session and then go out in order', async () => {
   expect(queued()).toEqual([]);
 });
 
+test('what one account did is not told under the next one', async () => {
+  const { emitMobilePushEvent, ingestUserEvent, storage } = await start();
+  const emitted = emitMobilePushEvent('vpn_connected');
+  storage.invalidateSession();
+  expect(await emitted).toBe(false);
+  expect([ingestUserEvent.mock.calls, queued()]).toEqual([[], []]);
+});
+
 test('a change of account during the delivery ends it', async () => {
   const { enqueueEvent, flushPushEvents, ingestUserEvent, storage } = await start();
   for (const type of ['a', 'b']) await enqueueEvent(type);

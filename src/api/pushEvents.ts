@@ -70,8 +70,10 @@ export function trackNetworkSwitchedToLtePushEvent(payload?: Payload): Promise<b
 
 /** Queues the event and flushes; true when that delivered at least one event. Never fails. */
 export async function emitMobilePushEvent(type: string, payload?: Payload): Promise<boolean> {
+  const isSameSession = storage.sameSession();
   try {
     const deviceId = await getDeviceId().catch(() => undefined);
+    if (!isSameSession()) return false;
     await enqueueEvent(type, payload, deviceId);
     return (await flushPushEvents()) > 0;
   } catch {

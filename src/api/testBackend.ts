@@ -62,6 +62,7 @@ export async function signInAsOwner(email = 'owner@corvath.example') {
   await apiService.authEmailStart(email);
   const answer = await apiService.authEmailVerify(email, '424242');
   if (!answer.success) throw new Error(answer.error);
+  storage.invalidateSession();
   await storage.setUserRole(answer.data.role);
   return answer.data;
 }

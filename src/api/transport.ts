@@ -44,6 +44,9 @@ export class Transport {
    */
   private renewal: { from: string; tokens: Promise<RefreshedTokens> } | null = null;
 
+  /** The token of an account that is about to enter, and the session epoch that ends when it does. */
+  private nextAccount: { token: string; epoch: number } | null = null;
+
   constructor(readonly origins = { primary: API_BASE_URL, fallback: API_FALLBACK_URL }) {}
 
   get(path: string, options?: RequestOptions): Promise<ApiResponse> {
@@ -154,6 +157,11 @@ export class Transport {
     return one === other || (this.tokenLine.has(one) && this.tokenLine.has(other));
   }
 
+  /** Sends nothing under this token until the session has changed: it would be the former account's. */
+  holdBack(token: string): void {
+    this.nextAccount = { token, epoch: storage.getSessionEpoch() };
+  }
+
   private startRenewal(refreshToken: string, accessToken: string) {
     const tokens = this.refreshAuthToken(refreshToken).then(({ data }) => tokensIn(data));
     const renewal = { from: accessToken, tokens };
@@ -193,6 +201,8 @@ export class Transport {
     ]);
     // What one account sends must not go out under the next one's token.
     requireEpoch(epoch);
+    if (token && token === this.nextAccount?.token && epoch === this.nextAccount.epoch)
+      throw sessionChanged();
 
     const headers = { ...request.headers };
     if (token) setHeader(headers, 'Authorization', `Bearer ${token}`);
@@ -333,9 +343,11 @@ function withEndSlash(path: string): string {
 }
 
 function requireEpoch(epoch: number | undefined): void {
-  if (epoch !== undefined && epoch !== storage.getSessionEpoch()) {
-    throw new TransportFailure('Session changed', { cancelled: true });
-  }
+  if (epoch !== undefined && epoch !== storage.getSessionEpoch()) throw sessionChanged();
+}
+
+function sessionChanged(): TransportFailure {
+  return new TransportFailure('Session changed', { cancelled: true });
 }
 
 function requestOf(failure: unknown): BackendRequest | undefined {

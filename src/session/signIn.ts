@@ -73,7 +73,7 @@ export function signIn(session: Session): SignIn {
     },
 
     async login(token) {
-      const same = session.sameAccount();
+      let same = session.sameAccount();
       session.set({ isLoading: true });
       analytics.trackNow('auth_started', { method: 'token' });
       try {
@@ -83,6 +83,8 @@ export function signIn(session: Session): SignIn {
           return false;
         }
         if (!same()) return false;
+        storage.invalidateSession();
+        same = session.sameAccount();
         const user = normalizeUser(answer.data.user);
         const role = entryRole(answer.data.role, false);
         await Promise.all([

@@ -133,6 +133,17 @@ describe('sign-in', () => {
     expect(await storage.getAuthToken()).toBe(token);
   });
 
+  test('nothing that the guest sends goes out under the tokens of the account that is about to enter', async () => {
+    await signInAsGuest();
+    await service.authEmailStart('next@corvath.example');
+    const { data } = await service.authEmailVerify('next@corvath.example', '424242');
+    expect(await storage.getAuthToken()).toBe(data!.accessToken);
+    expect((await service.updateUserName('Guest')).success).toBe(false);
+    storage.invalidateSession();
+    expect((await service.getUser()).data?.name).not.toBe('Guest');
+    expect((await service.updateUserName('Owner')).success).toBe(true);
+  });
+
   test('a conversion that leads to another account is known as unfinished until that account is entered', async () => {
     await signInAsGuest();
     const data = { accessToken: 'a', refreshToken: 'r', user: { id: 9 } };
