@@ -10,7 +10,7 @@ jest.mock(
   () => jest.requireActual('react-native-safe-area-context/jest/mock').default,
 );
 
-/** Without the waiting that the testing library puts around everything. */
+/** The plain renderer: the testing library's would wait for React around every step. */
 const { create } = jest.requireActual<{ create(element: ReactElement): { unmount(): void } }>(
   'react-test-renderer',
 );
@@ -47,7 +47,7 @@ test('the application comes to rest after walks through the tabs', async () => {
     await turns(100, 5);
     const before = commits;
     await turns(100);
-    // Without rest there is at least one a turn, on a machine of any speed.
+    // An application that never rests is drawn at least once a turn, on a machine of any speed.
     expect(commits - before).toBeLessThan(50);
   }
   app.unmount();

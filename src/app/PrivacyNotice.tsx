@@ -27,7 +27,7 @@ const EDGE = 12;
 /** Between the window's edge and what the notice holds, text and buttons alike. */
 const MARGIN = 22;
 
-/** It leaves only by one of its two answers: the back key does nothing. */
+/** Only one of its two answers closes the notice: the back key does nothing. */
 export function PrivacyNotice({ visible, ...answers }: PrivacyNoticeProps) {
   const { t } = useTranslation();
   const { isPresent, opacity } = useFadingPresence(visible);

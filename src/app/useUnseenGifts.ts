@@ -12,7 +12,7 @@ const AGAIN_MS = 15_000;
 /** Screens that tell by themselves how a payment goes. */
 const TELLING = ['PaymentWebView', 'GiftSuccess'];
 
-/** Tells at the start, and on the way back from a bank, of a gift that was paid for without its page. */
+/** Tells at the start, and on the way back from a bank, of a gift whose payment went through with its page closed. */
 export function useUnseenGifts(canBeShown: boolean): void {
   const accountId = useAccountId();
   useEffect(() => {

@@ -41,7 +41,7 @@ export async function storeLocationConfigs(
         await storage.setVlessConfigForLocation(id, uri);
       }
     }).catch(() => {
-      // The map of all servers, which is stored too, holds the same one.
+      // The connect then finds the server in the map of all servers, which is stored too.
     });
   }
 }

@@ -66,7 +66,7 @@ export function flushAppLog(): Promise<void> {
 export async function readAppLog(maxBytes: number, maxLines = Infinity): Promise<string> {
   await flushAppLog();
   const { ids, text } = ring ?? { ids: [], text: '' };
-  // With the lines that couldn't be stored: they tell why.
+  // Includes the lines that couldn't be stored: they may tell why.
   const parts = [text, pending.map(formatLine).join('\n')].filter(Boolean);
   let bytes = parts.reduce((sum, part) => sum + utf8ByteLength(part) + 1, 0);
   let lines = parts.reduce((sum, part) => sum + countLines(part), 0);

@@ -81,7 +81,7 @@ export function followPushMessages(accountId: string, refreshSubscription: Refre
   };
 }
 
-/** Since when the account is the last one on this device; 0 for the first. */
+/** When this account took the place of another one on this device; 0 if it is the first here. */
 async function accountSince(accountId: string): Promise<number> {
   const key = APP_STORAGE_KEYS.pushAccount;
   const last = await storage.getString(key).catch(() => 'unreadable');

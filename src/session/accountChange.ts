@@ -43,7 +43,7 @@ interface Change {
   dropTokens(): Promise<void>;
 }
 
-/** The change goes on when a quiet step fails: what that leaves behind is worth less than the change. */
+/** Steps that run `quietly` may fail without ending the change: what they leave behind is worth less than that. */
 export function accountChange(session: Session): AccountChange {
   const { services } = session;
   let loggingOut = false;
@@ -101,7 +101,7 @@ export function accountChange(session: Session): AccountChange {
     await quietly(services.unregisterPushOnLogout);
     if (change.isOvertaken()) return;
     await session.clearAccountData();
-    // That has removed the note too.
+    // The account's data included the note of the logout.
     noteLogout(change);
     if (change.isOvertaken()) return;
     // Still with the old token: the backend ends the session that it belongs to.

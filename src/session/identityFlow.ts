@@ -96,7 +96,7 @@ export function createIdentityManagementFlow(dependencies: IdentityFlowDependenc
     } catch (error) {
       if (mine !== generation) return;
       if (codeOf(error) === 'operation_scope_changed') return end();
-      // With a list on the screen the feature is there: only the question whether it is has failed.
+      // The feature gave the list that is on the screen, so it exists: only asking about it has failed.
       const isThere = codeOf(error) === UNAVAILABLE && state.inventory !== null;
       const shown = isThere ? 'temporarily_unavailable' : shownCode(error);
       change({ stage: stageAfter(shown), busy: false, error: shown });

@@ -180,7 +180,7 @@ function openRecord(dependencies: IdentityJournalDependencies, scope: OperationS
   };
 }
 
-/** Makes a scope that can't name the entry fail like a store that refuses. */
+/** Makes a failed promise of an error that is thrown at once, as for a scope that can't be part of a key. */
 async function inTurn<T>(work: () => Promise<T>): Promise<T> {
   return work();
 }

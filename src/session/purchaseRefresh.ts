@@ -30,7 +30,7 @@ export function purchaseRefresh(session: Session): PurchaseRefresh {
 
   async function refresh(): Promise<void> {
     const same = session.sameAccount();
-    // Writes may fail: whoever has paid gets it also on a device without free space.
+    // These writes may fail: a purchase counts on a device without free space too.
     await Promise.allSettled([
       writeFlag(APP_STORAGE_KEYS.guestMode, false),
       storage.remove(APP_STORAGE_KEYS.trialStart),

@@ -56,7 +56,7 @@ export function createSession(services: SessionServices): Session {
     set(patch: Partial<SessionState>) {
       const state = store.get();
       const { user, subscription } = withoutPlaceholders(patch);
-      // An undefined one leaves the cached answer as it is.
+      // The query client ignores undefined, so that the cached answer stays where the patch doesn't name a value.
       queryClient.setQueryData(USER_QUERY_KEY, user);
       queryClient.setQueryData(SUBSCRIPTION_QUERY_KEY, subscription);
       // What an answer only repeats keeps its identity, so that no screen is drawn again for it.

@@ -7,7 +7,7 @@ const FIRST_LOGIN: AppleLogin = {
   fullName: { givenName: 'Ann', familyName: 'Lee' },
 };
 
-/** Apple's sign-in, as a device of theirs offers it. */
+/** Apple's sign-in, as an Apple device offers it. */
 export const simulatedApple = {
   supported: true,
   failure: null as unknown,

@@ -174,7 +174,7 @@ export class AnalyticsService {
       if (!this.initialized) await this.init();
       if (!(await this.isEnabled())) return;
       const generation = this.consentGeneration;
-      // Not for a running `init`, which waits for the events that it records itself, but for the ids that it reads.
+      // Waits only for the ids, not for a running `init`: that one waits for events that it records itself.
       await this.readIds();
 
       const { name, copies } = recordedNames(given);

@@ -164,7 +164,7 @@ export function createApkUpdater({ module, fetchLatestRelease }: UpdaterServices
     }
   });
 
-  // Refused, it changes nothing on the screen, and the user can press again.
+  // A cancel that is refused changes nothing on the screen, and the user can press again.
   const cancel = () => quietly(() => module?.cancel());
 
   /** Puts the release aside for some days. */
@@ -174,7 +174,7 @@ export function createApkUpdater({ module, fetchLatestRelease }: UpdaterServices
     const { release } = store.get();
     if (!release) return;
     const record = { versionCode: release.versionCode, at: Date.now() };
-    // If it can't be stored, it holds until the next check.
+    // If this can't be stored, the release stays put aside only until the next check.
     await storage.setString(DISMISSED_KEY, JSON.stringify(record)).catch(() => undefined);
   }
 

@@ -270,7 +270,7 @@ export class VPNStateMachine {
       await this._run(() => this._disconnectFlow());
     } else {
       if (this._in('error')) this._transition('idle', NO_FAILURE);
-      // The error of an earlier stop, which is tried again here.
+      // An earlier stop has failed. It is tried again here, so its error goes.
       if (this._context.error) this._tellError(null);
       await this._disconnectNativeIfStillConnected(version);
     }

@@ -95,7 +95,7 @@ async function hasConsent(): Promise<boolean> {
     const asked = VPNNativeModule?.hasVpnDataConsent?.();
     if (asked) lastAnswer = Boolean(await withTimeout(asked, CONSENT_TIMEOUT_MS, () => lastAnswer));
   } catch {
-    // As above.
+    // The last answer holds.
   }
   return lastAnswer;
 }

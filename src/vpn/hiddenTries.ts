@@ -15,7 +15,7 @@ const MAX_REST_MS = 60_000;
 export class HiddenTries {
   private count = 0;
 
-  /** Begins anew with the tries at once: after a tunnel that held, or when the user is back. */
+  /** Lets the next tries follow at once again: after a tunnel that held, or when the user is back. */
   forget(): void {
     this.count = 0;
   }

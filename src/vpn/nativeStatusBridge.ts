@@ -33,7 +33,10 @@ export function registerVpnNativeStatusBridge(): () => void {
   };
 }
 
-/** No timer runs there, and a native call that never returns would keep the tunnel down until the user's return. */
+/**
+ * While the application isn't in front, no timer ends the wait for a native call that never returns: the tunnel would
+ * stay down until the user's return.
+ */
 function endWaitsOutOfSight(): void {
   if (appState.current() !== 'active') endOverdueWaits();
 }

@@ -140,7 +140,7 @@ async function readShown({ state, context }: VPNSnapshot, isSignedIn: boolean) {
   if (isAutomatic) {
     return { isConnected, sessionStartedAt, locationId: 'auto', locationLabel: i18n.t('common.auto') };
   }
-  // Without a tunnel, the place where the next one will lead. The last one's place doesn't outlive a sign-out.
+  // Without a tunnel, the widget names the place of the next one. The last one's place doesn't outlive a sign-out.
   const lastUsed = isSignedIn ? context.location : null;
   const location = isConnected ? (context.location ?? selected) : (selected ?? lastUsed);
   return {

@@ -7,7 +7,7 @@ type Surfaces = ReadonlyMap<string, InAppMessage>;
 /** What the service offers for each surface that is no window of its own: at most one message. */
 const offered = createStore<Surfaces>(new Map());
 
-/** What stands on the pages. One that has to stand still keeps what it has, and what arrives waits. */
+/** What the pages show. While a page has to stand still, it keeps its messages, and new ones wait. */
 const standing = createStore<Surfaces>(new Map());
 
 const bringUpToDate = () => {

@@ -23,7 +23,8 @@ export function Pressable(props: PressableProps) {
       {...others}
       // The system keeps what it was told last, so "available" has to be said too.
       {...(unavailable !== undefined && { 'aria-disabled': unavailable && mayBeCalledDisabled })}
-      // Fades a control as one picture, or its ground shows through its words. That cuts off the ring around it.
+      // Fades the control as one picture, or its ground would show through its words. Not with the focus: the ring
+      // around the control would be cut off.
       needsOffscreenAlphaCompositing={!isFocused}
       onPress={unavailable ? ignore : onPress}
       hasTVPreferredFocus={deviceInfo.isTV && preferredFocus}

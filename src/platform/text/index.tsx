@@ -13,7 +13,7 @@ export type TextInputProps = ComponentProps<typeof SystemTextInput> & { ref?: Re
 export type TextInputRef = SystemTextInput;
 
 export function Text(props: TextProps) {
-  // A text within another one has its size, unless it says otherwise.
+  // A text within another one takes over the size of that one.
   const isNested = use(unstable_TextAncestorContext);
   return <SystemText {...useFontScale(props, isNested ? undefined : SYSTEM_SIZE)} />;
 }

@@ -32,7 +32,7 @@ export function AccessSummary({ summary, cta, onChoosePlan }: AccessSummaryProps
   }
   const { kind, title, body, chip } = summary;
   if (kind === 'ended') {
-    // The body asks to choose a plan, which isn't everybody's to do.
+    // The body asks to choose a plan, so it is left out for those who can't.
     return <ExpiredAccessCard title={title} body={onChoosePlan && body} cta={cta} onPress={onChoosePlan} />;
   }
   const press = kind === 'limited' ? onChoosePlan : undefined;

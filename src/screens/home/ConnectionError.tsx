@@ -7,7 +7,7 @@ import type { VpnViewState } from '@/vpn/useVpn';
 
 interface ConnectionErrorProps {
   session: VpnViewState;
-  /** Connects through all gates, so that a refused permission is asked for anew. */
+  /** Connects as a press of the toggle does, which asks again for a permission that was refused. */
   onConnect: () => void;
 }
 

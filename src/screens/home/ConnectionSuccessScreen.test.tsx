@@ -28,7 +28,7 @@ test.each([
   offer();
   await open(true, params);
   screen.getByText(detail);
-  // There is nowhere to rate it yet.
+  // Without the address of a store there is nowhere to rate the application.
   expect(screen.queryByText('Enjoying Corvath?')).toBeNull();
 });
 

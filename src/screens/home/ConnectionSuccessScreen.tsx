@@ -35,7 +35,7 @@ export function ConnectionSuccessScreen() {
     if (navigation.isFocused() && navigation.canGoBack()) navigation.goBack();
   };
   useEffect(() => {
-    // Nothing here is true any more once the tunnel has gone.
+    // Without the tunnel, nothing that this screen says is true.
     if (isKnown && !isConnected && navigation.canGoBack()) navigation.goBack();
   }, [isKnown, isConnected, navigation]);
 
@@ -87,13 +87,13 @@ function useIntroOffer() {
   const navigation = useNavigation();
   const { data, refetch } = useGrowthOffersQuery();
   return async (): Promise<RouteParams['GrowthOffer'] | null> => {
-    // Without a network the answer waits for one; what is known has to do.
+    // Without a network the request waits for one: then the offers that are stored have to do.
     const fresh = await withTimeout(refetch(), OFFERS_LIMIT_MS, () => null).catch(() => null);
     const { offers = [] } = fresh?.data ?? data ?? {};
     if (!offers.some(({ id }) => id === OFFER_ID) || !(await shouldShowOfferOnce(user?.id, OFFER_ID))) {
       return null;
     }
-    // Who has left meanwhile will not see it.
+    // An offer counts as shown only if the user is still here to see it.
     if (!navigation.isFocused()) return null;
     await markOfferShown(user?.id, OFFER_ID);
     return { offerId: OFFER_ID, context: 'first_connect_intro', source: 'connection_success' };

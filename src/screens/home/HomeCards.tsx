@@ -26,7 +26,7 @@ interface HomeCardsProps {
   isChoosing: boolean;
 }
 
-/** The account and what it allows. */
+/** The home tab's cards: the location, the subscription, and what is left of free traffic. */
 export function HomeCards({ location, isAutomatic, isChoosing }: HomeCardsProps) {
   const { t } = useTranslation();
   const navigation = useNavigation();
@@ -87,7 +87,7 @@ export function HomeCards({ location, isAutomatic, isChoosing }: HomeCardsProps)
   );
 }
 
-/** Alone with its countdown, which draws it anew each second. */
+/** A component of its own, because its countdown redraws it each second. */
 function FreeTraffic({ subscription, access }: { subscription: Subscription; access: SubscriptionAccess }) {
   const { canUseYooKassa } = useStorePaymentPolicy();
   const isRunningOut = subscription.trafficWarning80 === true || subscription.trafficExhausted === true;

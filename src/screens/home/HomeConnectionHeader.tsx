@@ -5,7 +5,7 @@ import { CRTitle } from '@/ui/CRTitle';
 
 interface HomeConnectionHeaderProps {
   title: string;
-  /** Height is scarce: the chips stand beside the title instead of below it. */
+  /** On a phone on its side the chips stand beside the title, since there is no height to spare. */
   isLow?: boolean;
   children?: ReactNode;
 }
@@ -27,6 +27,6 @@ const styles = StyleSheet.create({
   texts: { gap: 4 },
   first: { maxWidth: '60%' },
   beside: { flexShrink: 1 },
-  // Room for one row of chips, which come and go while a finger is on its way to the toggle.
+  // Always has room for one row of chips: when one comes or goes, the toggle must not move under a finger.
   below: { minHeight: 38, paddingTop: 8 },
 });

@@ -87,7 +87,7 @@ function clamp(value: number, min: number, max: number): number {
   return Math.min(max, Math.max(min, value));
 }
 
-/** Status, subtitle and clock, or two lines of status: the toggle never moves under a finger. */
+/** Holds a status with subtitle and clock, or two lines of status, so that the toggle never moves under a finger. */
 const STATUS_HEIGHT = 69;
 
 const HINT_HEIGHT = 18;
@@ -99,7 +99,7 @@ const styles = StyleSheet.create({
   wide: { flexGrow: 1, gap: 18 },
   low: { gap: 8, paddingTop: 8 },
   below: { alignSelf: 'stretch', gap: GAP },
-  // What is free above and below the toggle: the hint and the news take their room from the lower half.
+  // The free height above and below the toggle. The hint and an error take their room from the lower half.
   half: { alignSelf: 'stretch', flexGrow: 1, flexBasis: 0 },
   status: { alignItems: 'center', gap: 4 },
   statusText: {
@@ -109,10 +109,10 @@ const styles = StyleSheet.create({
     fontFamily: Fonts.bodySemibold,
     textAlign: 'center',
   },
-  // Within the text, so that the dot stays with the first word when the status needs two lines.
-  // Its own direction is that of the text, which the flexible layout follows.
+  // The dot is part of the text, so that it stays with the first word when the status needs two lines.
+  // "flex-start" is the side on which that text begins.
   dotPlace: { width: 2 * DOT, alignItems: 'flex-start' },
-  // The box around it stands on the line and reaches up to the middle of the letters.
+  // The box around the dot stands on the line of text and reaches up to the middle of the letters.
   dot: { position: 'absolute', width: DOT, height: DOT, borderRadius: DOT / 2 },
   subtitle: { minHeight: 19, fontSize: 13.5, lineHeight: 19, fontFamily: Fonts.body, textAlign: 'center' },
   hint: { minHeight: HINT_HEIGHT, fontSize: 13, lineHeight: 18, fontFamily: Fonts.body, textAlign: 'center' },

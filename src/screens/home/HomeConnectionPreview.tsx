@@ -11,7 +11,7 @@ import { homePanes, useHomeConnectionLayout, useHomeSides } from './useHomeConne
 const SLOW_AFTER_MS = 1000;
 
 interface HomeConnectionPreviewProps {
-  /** The tab is on its way, which on a bad network takes a while. */
+  /** The tab's code is being loaded. When that takes long, the picture asks the user to wait. */
   isLoading?: boolean;
 }
 
@@ -61,7 +61,7 @@ export function HomeConnectionPreview({ isLoading = false }: HomeConnectionPrevi
               toggle={{ on: false, width: toggleWidth, onPress: () => undefined }}
             />
           </View>
-          {/* As on the home tab, so that the toggle stays where it is when the tab takes over. */}
+          {/* Keeps the room of the cards, so that the toggle stays where it is when the tab takes over. */}
           {twoPanes ? <View style={homePanes.second} /> : null}
         </View>
       </View>

@@ -16,7 +16,7 @@ import StreakSheet from '@/screens/shared/streak/StreakSheet';
 import { SupportReplyChip } from './SupportReplyChip';
 
 interface HomeHeaderProps {
-  /** Height is scarce. */
+  /** The phone lies on its side, and there is no height to spare. */
   isLow: boolean;
   streak: Streak;
   /** Replies of the support that wait to be read. */
@@ -68,13 +68,13 @@ export function HomeHeader({ isLow, streak, inbox }: HomeHeaderProps) {
   );
 }
 
-/** An account without an address has only the name of its device, and one that was a guest's may have none. */
+/** Empty where nobody has given a name: a guest account has only that of its device, or the word for any guest. */
 export function greetingName(user: User | null): string {
   const name = (user?.name ?? '').trim();
   return isUnboundGuest(user) || name === NOBODY ? '' : name.split(' ', 1)[0]!;
 }
 
 const styles = StyleSheet.create({
-  // In one row, so that a chip that comes moves nothing.
+  // The chips share one row, so that another one moves nothing below them.
   chips: { flexDirection: 'row', gap: 8 },
 });

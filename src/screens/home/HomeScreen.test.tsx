@@ -80,7 +80,7 @@ test('one press protects, the next one ends it; the seconds redraw the clock alo
 });
 
 test('a native side that never tells of its tunnel can be switched on and off', async () => {
-  // As after a start.
+  // Right after a start, the machine doesn't know yet whether a tunnel runs.
   vpnMachine['_isTunnelKnown'] = false;
   vpnMachine['_emit']();
   for (let times = 0; times < 50; times++) simulated.vpn.controls.failNext('getStatus');

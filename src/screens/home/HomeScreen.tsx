@@ -122,7 +122,7 @@ export function HomeScreen() {
   const { reset } = session;
   const wasOnline = useRef(isOnline);
   useEffect(() => {
-    // What failed before the network went or came says nothing about the next try.
+    // An error from before the network went or came back says nothing about the next try, so it is cleared.
     if (isOnline !== wasOnline.current && hasError) reset();
     wasOnline.current = isOnline;
   }, [isOnline, hasError, reset]);
@@ -146,7 +146,7 @@ export function HomeScreen() {
     return first;
   };
   const pressToggle = async () => {
-    // A native side that can't tell of its tunnel takes another one all the same.
+    // While the tunnel's state is unknown, a press only finds it out. Where that fails, it connects all the same.
     if (!isKnown && !isBusy && (await lookAtTunnel()).isTunnelKnown) return;
     const { isReconnectPending } = view;
     const resetAt = subscription?.trafficExhausted ? parseValidDate(subscription.trafficResetAt) : null;
@@ -161,13 +161,13 @@ export function HomeScreen() {
       location: presented ?? waitForFirstChoice,
     });
     if (answer === 'common.tryLater') setToast(t((await connectRefusal()) ?? 'common.tryLater'));
-    // What stands on the page already needs no repeating.
+    // The line above the toggle may say the same already.
     else if (answer && t(answer) !== view.subtitle) setToast(t(answer));
     // The account may have taken long to read, and the user gone elsewhere.
     if (answer === 'home.choosePlanToConnect' && navigation.isFocused()) navigation.navigate('Plans');
   };
   const onToggle = () => {
-    // A gate that broke leaves everything as it was.
+    // A press fails when a step before the connect does, such as a question to the user. Another press may succeed.
     pressToggle().catch(() => setToast(t('common.tryLater')));
   };
 
@@ -242,7 +242,7 @@ export function HomeScreen() {
           <View style={twoPanes && [homePanes.second, !layout.isLow && styles.level]}>
             {troubleBeside.view}
             <PageMessages surfaces={PAGE_SURFACES.slice(messagesAbove)} />
-            {/* Below the toggle, which must not move under a thumb when trouble becomes known. */}
+            {/* Stands below the toggle, which must not move under a thumb when an incident becomes known. */}
             <HomeIncident
               isReady={isReady}
               isConnected={isConnected}
@@ -250,7 +250,7 @@ export function HomeScreen() {
               isAutomatic={isAutomatic}
               location={isConnected ? presented : shown}
             />
-            {/* The way to disconnect outlives a card that fails. */}
+            {/* A card that can't be drawn must not take the toggle with it. */}
             <CrashBoundary>
               <HomeCards location={shown} isAutomatic={isAutomatic} isChoosing={isChoosing} />
             </CrashBoundary>
@@ -288,6 +288,6 @@ const styles = StyleSheet.create({
     fontFamily: Fonts.mono,
     fontVariant: ['tabular-nums'],
   },
-  // The panel keeps its place free.
+  // Takes no room of its own, since the panel always keeps enough for the clock.
   hidden: { opacity: 0, position: 'absolute' },
 });

@@ -21,7 +21,7 @@ export function TrafficLimitSheet({ isExhausted, resetText }: TrafficLimitSheetP
   const navigation = useNavigation();
   const [openFor, setOpenFor] = useState<string | null>(null);
   const close = () => setOpenFor(null);
-  // The home tab goes on behind other screens: there the news waits for the way back.
+  // The home tab lives on behind other screens. The sheet waits until the user is back on the tab.
   const isInFront = useIsFocused();
 
   useEffect(() => {

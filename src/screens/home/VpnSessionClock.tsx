@@ -11,7 +11,7 @@ interface VpnSessionClockProps {
   placeholder?: string;
 }
 
-/** Counts the running connection. Alone on its screen it is drawn anew each second. */
+/** Shows how long the connection has been up. No other part of its screen is redrawn each second. */
 export const VpnSessionClock = memo(function VpnSessionClock(props: VpnSessionClockProps) {
   const { visible, style, hiddenStyle, placeholder = '00:00:00' } = props;
   const { connectionTime } = useVpn();

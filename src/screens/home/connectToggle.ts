@@ -9,10 +9,10 @@ export interface PressedOn {
   isConnected: boolean;
   isDisconnecting: boolean;
   isReconnectPending: boolean;
-  /** A function waits for the account, while the first reading of it is on its way. */
+  /** A function where the account has to be read before this is known. */
   hasVpnAccess: boolean | (() => Promise<boolean>);
   isAutomatic: boolean;
-  /** A function waits for the first one, while the list of locations is still on its way. */
+  /** A function where the first location is still being looked for. */
   location: Location | null | (() => Promise<Location | null>);
 }
 
@@ -20,7 +20,7 @@ const hasAccess = ({ hasVpnAccess }: PressedOn) =>
   typeof hasVpnAccess === 'function' ? hasVpnAccess() : hasVpnAccess;
 const locationOf = ({ location }: PressedOn) => (typeof location === 'function' ? location() : location);
 
-/** A text to show; null when there is nothing to add to what the user sees anyway. */
+/** The key of a text to show; null when there is nothing to add to what the user sees anyway. */
 type ToggleAnswer =
   | 'home.offlineSub'
   | 'home.choosePlanToConnect'
@@ -35,7 +35,7 @@ export interface ToggleServices {
   hasTunnel(): boolean;
   connect(location: Location | null): Promise<boolean>;
   disconnect(): Promise<void>;
-  /** Asked anew: the screen shows a lost network only when it stays away. */
+  /** Asks the system, since the screen learns of a lost network only after a moment. */
   isOnline(): Promise<boolean>;
   getSessionEpoch(): number;
   requestDataConsent(): Promise<boolean>;
@@ -55,7 +55,7 @@ const DOUBLE_TAP_MS = 500;
 export function createConnectToggle(services: ToggleServices) {
   let running: { since: number } | null = null;
   let isAtGates = false;
-  /** A press waits for what the user answers. */
+  /** True while a press waits for the user's answers. */
   const isAsking = createStore(false);
 
   async function press(pressed: PressedOn): Promise<ToggleAnswer> {
@@ -76,7 +76,7 @@ export function createConnectToggle(services: ToggleServices) {
       if (!services.hasTunnel()) return 'vpnErrors.connectionFailed';
       isAsking.set(true);
       const answer = await passGates();
-      // Only begun in here: the questions are over once the connect is on its way.
+      // Without `await`, so that the questions count as over once the connect has begun, not when it has ended.
       return answer === 'open' ? start(target) : answer;
     } finally {
       isAtGates = false;
@@ -90,7 +90,7 @@ export function createConnectToggle(services: ToggleServices) {
     return null;
   }
 
-  /** The gates are behind it, so that a press meanwhile can call it off. */
+  /** Connects once all questions are answered. Until it is done, another press calls it off. */
   async function start(location: Location | null): Promise<ToggleAnswer> {
     services.feel('light');
     const mine = { since: Date.now() };
@@ -103,7 +103,10 @@ export function createConnectToggle(services: ToggleServices) {
     }
   }
 
-  /** Null closes a gate without a word: the user has just answered a question, or the account has changed. */
+  /**
+   * Asks the user for what a connect needs. Null ends the press without a text: the user has just said no, or the
+   * account has changed.
+   */
   async function passGates(): Promise<ToggleAnswer | 'open'> {
     const epoch = services.getSessionEpoch();
     const isSameSession = () => services.getSessionEpoch() === epoch;
@@ -112,7 +115,7 @@ export function createConnectToggle(services: ToggleServices) {
 
     let permission = await services.requestVpnPermission();
     if (permission !== false && isSameSession()) await askForNotifications();
-    // The system gave no answer at all: its dialog may have been covered by another one.
+    // Without any answer from the system, its dialog may have been covered by another one: it is asked once more.
     permission ??= await services.requestVpnPermission();
     if (!isSameSession()) return null;
 

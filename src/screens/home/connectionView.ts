@@ -16,11 +16,11 @@ interface ConnectionFacts {
   isAsking: boolean;
   /** False when the connected device has no network under the tunnel. */
   hasNetwork: boolean;
-  /** Whether a connect has a chance. */
+  /** Whether the device has a network to connect over. */
   isOnline: boolean;
   hasVpnAccess: boolean;
   isAutomatic: boolean;
-  /** The reason stands below, and nothing is ready. */
+  /** The last attempt failed. An error below the toggle says why, so the subtitle stays empty. */
   hasError: boolean;
   /** The first location is being looked for; a press waits for it. */
   isChoosing: boolean;
@@ -68,7 +68,7 @@ export function describeConnection(facts: ConnectionFacts, t: Translate): Connec
       status: t(`home.${way}`),
       statusTone: 'warn',
       dotTone: 'warn',
-      // On the way down no tunnel is being set up, and nothing else needs saying.
+      // While the tunnel is taken down, the status alone says enough.
       subtitle: isDisconnecting ? '' : t(facts.isOnline ? 'home.establishingTunnel' : 'home.offlineSub'),
       hint: t(isDisconnecting || isWaiting ? 'common.wait' : 'home.tapToCancel'),
     };
@@ -112,7 +112,7 @@ function describeServer(location: Location | null, t: Translate): string {
 
 function describeNextConnect(facts: ConnectionFacts, t: Translate): string {
   const { isOnline, hasVpnAccess, isAutomatic, location } = facts;
-  // "Ready to connect" would be untrue.
+  // Without a network, "Ready to connect" would be untrue.
   if (!isOnline) return t('home.offlineSub');
   if (facts.hasError || facts.isAsking) return '';
   if (!hasVpnAccess) return t('home.choosePlanToConnect');

@@ -99,7 +99,7 @@ export function createLocationSelection(services: SelectionServices): LocationSe
     async function chooseByPing(candidates: Location[]): Promise<void> {
       const answer = await services.pingLocations(candidates);
       if (isStopped || !answer.success || answer.data.length === 0) return;
-      // The running connection reads its location from there, and would lose the ping that is shown.
+      // The running connection takes its location from the catalogue, and would else lose the ping that is shown.
       catalogue.mergePingResults(answer.data);
       choose(selectInitialLocation(answer.data, store.get().selected, defaultPlace));
     }
@@ -122,9 +122,9 @@ export function createLocationSelection(services: SelectionServices): LocationSe
     catalogue.startAutoRefresh();
     const unsubscribe = catalogue.subscribeLocations((locations) => {
       if (locations.length === 0) return;
-      // A sign-in under this screen has ended the refreshes; otherwise they simply go on.
+      // A sign-in ends the refreshes, even while this screen is open. Where they still go on, this changes nothing.
       catalogue.startAutoRefresh();
-      // The first one may come late, as after a start without a network; a later one may lack the chosen place.
+      // The first list may come late, as after a start without a network; a later one may lack the chosen location.
       choose(selectInitialLocation(candidatesOf(locations), store.get().selected, defaultPlace));
     });
 
@@ -138,7 +138,7 @@ export function createLocationSelection(services: SelectionServices): LocationSe
 
   async function firstChoice(): Promise<Location | null> {
     const lastOne = async () => {
-      // What becomes known about the account meanwhile starts it anew.
+      // The search begins again when more becomes known about the account. Only the last one counts.
       for (let run: Promise<unknown> | null = null; run !== choosing; await run) run = choosing;
     };
     await withTimeout(lastOne(), FIRST_CHOICE_LIMIT_MS, () => undefined);
@@ -149,7 +149,7 @@ export function createLocationSelection(services: SelectionServices): LocationSe
     let isDropped = false;
     if (requestedId === 'auto') {
       setAutomatic(true);
-      // The bridge stores it only when it connects, which it doesn't while a tunnel is up.
+      // Otherwise only a connect stores this, and there is none while a tunnel is up.
       automaticLocation.write(true).catch(() => undefined);
     } else takeUpStored(() => isDropped, requestedId).catch(() => undefined);
     return () => {
@@ -164,7 +164,7 @@ export function createLocationSelection(services: SelectionServices): LocationSe
     ]);
     if (!isDropped()) {
       setAutomatic(isAutomatic);
-      // What was chosen on a plan waits until there is one again.
+      // A location that needs a plan stays stored without one, and counts again with the next.
       if (stored?.id && isOpen(stored)) {
         select(catalogue.getLocationsCachedSync().find(({ id }) => id === stored.id) ?? stored);
         if (!isAutomatic) lastServerId = stored.id;

@@ -12,7 +12,7 @@ interface TrafficMilestone {
   remainingBytes: number;
 }
 
-/** One after another: the figures change while a report is being stored. */
+/** Looks at one milestone after another: the next figures may come before the last report is stored. */
 const inOrder = createSerialChain();
 
 /** Reports that free traffic runs low or has run out, each once for a traffic period. Never fails. */
@@ -30,7 +30,7 @@ export async function reportTrafficMilestone(milestone: TrafficMilestone): Promi
     analyticsService.trackNow(isExhausted ? 'traffic_exhausted_seen' : 'traffic_milestone_80', payload);
     await trackTrafficMilestonePushEvent(isExhausted, payload);
   } catch {
-    // Reported at the next start.
+    // A milestone that can't be stored is reported at the next start.
   }
 }
 
@@ -44,7 +44,7 @@ export async function isTrafficLimitNews(resetText: string): Promise<boolean> {
     return true;
   }
   if (seen === marker) return false;
-  // Told once more after a restart, if this isn't kept.
+  // If this can't be stored, the user is told once more after a restart.
   await storage.setString(APP_STORAGE_KEYS.trafficLimitInterstitialSeen, marker).catch(() => undefined);
   return true;
 }

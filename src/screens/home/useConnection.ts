@@ -41,7 +41,7 @@ export function useStatusAnnouncements(
   const { state, text } = announcement();
 
   function announcement(): { state: string | null; text: string } {
-    // While it tries again by itself, the reason isn't repeated with each failure.
+    // While the machine tries again by itself, the reason isn't read out after each failure.
     if (hasError && !view.isSettingUp) return { state: 'error', text: error?.message || t('common.error') };
     if (view.display === 'on') return { state: 'on', text: t('home.protected') };
     if (view.isSettingUp) {
@@ -50,7 +50,7 @@ export function useStatusAnnouncements(
         text: t(view.isReconnectPending ? 'home.reconnecting' : 'home.connecting'),
       };
     }
-    // On the way down there is nothing to say yet.
+    // While the tunnel is taken down, or its state is unknown, there is nothing to read out yet.
     if (view.display === 'connecting') return { state: null, text: '' };
     if (!isOnline) return { state: 'offline', text: `${t('home.unprotected')}. ${t('home.offlineSub')}` };
     return { state: 'off', text: t('home.unprotected') };

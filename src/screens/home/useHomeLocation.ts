@@ -55,7 +55,7 @@ export function useHomeLocation(
   }, [selection, isConnected, location]);
 
   const { selected, isAutomatic: wasAutomatic, isChoosing } = useStore(selection);
-  // Chosen on a plan, the mode waits until there is one again.
+  // The automatic choice needs a plan. Without one it is kept for the next.
   const isAutomatic = wasAutomatic && !othersLocked;
   return {
     isAutomatic,

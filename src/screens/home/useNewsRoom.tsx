@@ -1,7 +1,10 @@
 import { useState, type ReactNode } from 'react';
 import { StyleSheet, View, type LayoutChangeEvent } from 'react-native';
 
-/** News come and go with every attempt to connect: their room stays until it is clear how that ends. */
+/**
+ * An error comes and goes with every attempt to connect. Its room stays free until the attempt has ended, so that
+ * the page doesn't jump twice.
+ */
 export function useNewsRoom(children: ReactNode, isBusy: boolean): { view: ReactNode; height: number } {
   const [height, setHeight] = useState(0);
   if (!children && !isBusy && height > 0) setHeight(0);

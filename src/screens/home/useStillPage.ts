@@ -3,7 +3,7 @@ import { useCallback } from 'react';
 import { appState } from '@/platform/appState';
 import { stillPage } from '@/ui/stillPage';
 
-/** What stands above the toggle changes only between two looks at the tab. */
+/** While the user looks at the tab, notes and messages above the toggle stay as they are. */
 export function useStillPage(): void {
   useFocusEffect(
     useCallback(() => {

@@ -25,7 +25,7 @@ export async function pushSnapshot(shown: ShownOnHome): Promise<void> {
   const location = isAutomatic ? null : shown.location;
   const sessionStartedAt = isConnected ? await resolveAuthoritativeSessionStartedAt(connectedAt) : null;
   const locations = await offeredLocations();
-  // Both can take long: the widget must not show again what has ended meanwhile.
+  // Reading all that can take long: the widget must not show again what has ended meanwhile.
   const isStillConnected = vpnMachine.getSnapshot().state === 'connected';
   if (mine !== newest || isConnected !== isStillConnected || !isSameSession()) return;
   await syncWidgetSnapshot({

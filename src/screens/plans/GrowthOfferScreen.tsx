@@ -49,7 +49,7 @@ export function GrowthOfferScreen() {
   const end = parseValidDate(offer?.expiresAt)?.getTime() ?? null;
   const remainingMs = useTimeLeft(end);
   const hasEnded = end !== null && remainingMs === 0;
-  // What is stored may be older than the offer.
+  // The stored offers may be outdated: only a fresh answer tells that this one is missing or has ended.
   const isLoading = isFetching && (!offer || hasEnded);
   const isAddon = offer?.kind === 'traffic_addon';
   const copy = offerCopy(offerId, context);
@@ -157,7 +157,7 @@ export function GrowthOfferScreen() {
   );
 }
 
-/** The checkout has a name of its own for an offer that isn't for a year. */
+/** The key of the order's name; undefined where the checkout finds one by itself. */
 function labelOf({ kind, periodId }: GrowthOfferItem): string | undefined {
   if (kind === 'traffic_addon') return 'growth.addonTitle';
   return termOf(periodId) === 'year' ? 'growth.yearForDevices' : undefined;
@@ -195,7 +195,7 @@ function useOfferViewed(
   useEffect(() => report(), [offer?.id, offer?.amountRub]);
 }
 
-/** Once for each opening. */
+/** Leads on when there is no offer to show, once for each opening of the screen. */
 function useFallback(isDue: boolean, fallBack: () => void): void {
   const isTaken = useRef(false);
   const take = useEffectEvent(fallBack);

@@ -59,7 +59,7 @@ export function PlanSummary({ title, amount, laterAmount, action, onPress }: Pla
   );
 }
 
-/** On a phone on its side every row here would hide a plan. */
+/** On a phone on its side the summary is one row, since each further one would hide a plan. */
 function useOneRow(): boolean {
   const { width, height } = useWindowMetrics();
   const large = useLargeText();

@@ -176,14 +176,14 @@ function CurrentPlan({ plan }: { plan: CurrentPaidPlan }) {
   const { t, language } = useTranslation();
   const name = localizedPlanTitle(t, language, plan) ?? plan.title;
   const text = t('plans.currentPlan', { name, period: planPeriodName(t, plan.period) ?? '' });
-  // A term that has no name leaves its separator behind.
+  // Where the term has no name, the text would end in a separator.
   return <CRText style={styles.current}>{text.replace(/[\s·]+$/, '')}</CRText>;
 }
 
 function TrustLink() {
   const { t } = useTranslation();
   const navigation = useNavigation();
-  // The stack of a blocked device has no such page.
+  // While this device has no slot, its stack of screens lacks that page.
   const isThere = useNavigationState((state) => state.routeNames.includes('Trust'));
   if (!isThere) return null;
   return (

@@ -60,7 +60,7 @@ export function SaveAccessScreen() {
     });
   const putOff = () =>
     leave(async () => {
-      // A reminder that comes too early is better than a screen that can't be left.
+      // If the pause can't be stored, the reminder comes too early: better than a screen that can't be left.
       if (milestone) await remindLater(milestone, access).catch(() => undefined);
       navigation.goBack();
     });
@@ -80,7 +80,7 @@ export function SaveAccessScreen() {
       });
       const label = planOrderLabel(t, language, { title, devices, period: planId });
       const order = { planId, amountRub, devices, rateId, label, ...toPlans };
-      // The way back from the checkout must not end here again.
+      // Once the access is gone, the checkout replaces this screen: the way back must not end here again.
       if (isHard) navigation.dispatch(StackActions.replace('Checkout', order));
       else navigation.navigate('Checkout', order);
     });

@@ -70,6 +70,6 @@ test.each<[string, CurrentPaidPlan, Partial<Wish>, PlanChoice['renewal']]>([
 ])('renewing first: %s', (_name, current, wish, renewal) => {
   const choice = choose({ current, ...wish });
   expect(choice?.renewal).toEqual(renewal);
-  // The way out always leads on.
+  // Whoever then chooses what is to be renewed isn't asked for it once more.
   if (renewal) expect(choose({ current, ...renewal })?.renewal).toBeNull();
 });

@@ -38,7 +38,7 @@ export interface PlanChoice {
   term: Term;
   rows: readonly PlanRow[];
   selected: PricedRow;
-  /** What an account that has more must renew first, to keep its terms and paid slots. */
+  /** Set where the account has more than it chooses: what it must renew first, to keep its terms and paid slots. */
   renewal: { rateId: number; term: Term } | null;
 }
 
@@ -58,7 +58,8 @@ export function choosePlan(wish: Wish): PlanChoice | null {
   const selected = priced.find(({ plan }) => plan.rateId === rateId) ?? priced[0];
   if (!selected) return null;
 
-  // A plan that is no longer sold can't be renewed, and bought slots don't make another one of it.
+  // Found by its id, since the account's number of devices may include slots that were bought beside the plan.
+  // A plan that is no longer sold can't be renewed.
   const paid = plans.find((plan) => plan.rateId === current?.rate_id);
   const canRenew = paid && paidTerm && quoteFor(paid, paidTerm);
   const isLess =

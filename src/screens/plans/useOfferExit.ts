@@ -17,7 +17,7 @@ export function useOfferExit(delaySeconds: number) {
   });
   return {
     canClose,
-    /** Before the screen itself leads on. */
+    /** To be called before the screen itself leads on: that need not wait for the delay. */
     allowLeaving: () => {
       isLeaving.current = true;
     },

@@ -15,7 +15,7 @@ export function RepairSummary({ state }: { state: RepairState }) {
   const { t } = useTranslation();
   const { result, isChecking, outcome } = state;
   const { isConnected } = useVpnSession();
-  // The tunnel may have come up since the check. Without an answer from it (null) nobody calls it down.
+  // The tunnel may have come up since the check. Where it gave no answer (null), it isn't said to be down.
   const hasConnectedSince = isConnected && result?.vpnState !== 'connected';
   const isUnprotected = !isChecking && result?.nativeConnected === false && !hasConnectedSince;
   const scrollPage = useScrollPage();

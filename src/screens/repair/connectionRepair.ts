@@ -84,7 +84,7 @@ export function createConnectionRepair() {
 
     await applyLocalNetworkAccess();
     const target = await chooseTarget();
-    // The account has changed, and its user hasn't asked for a tunnel.
+    // Another account is signed in by now, and its user hasn't asked for a tunnel.
     if (!isSameSession()) return { kind: 'failed' };
     vpnMachine.reset();
     // A newer request, such as a move to another network, is a repair too when it connects.

@@ -10,7 +10,7 @@ export function useBatteryExemption() {
       const answer = await VPNNativeModule?.isIgnoringBatteryOptimizations?.();
       if (answer !== undefined) setExempt(Boolean(answer));
     } catch {
-      // the last known answer stays
+      // The last known answer stays.
     }
   }, []);
   useEachLook(read);

@@ -13,7 +13,7 @@ export function useUpdateRow(t: Translate): CRRowProps | false {
       ? t('appUpdate.settingsChecking')
       : release
         ? t('appUpdate.settingsAvailable', { version: release.version })
-        : // Before the first look nobody knows, nor after one that failed unseen.
+        : // The row says nothing before the first check, nor after one that failed without having been asked for.
           status === 'up_to_date'
           ? t('appUpdate.settingsUpToDate')
           : wasPressed && errorCode

@@ -5,7 +5,7 @@ import { errorFrom } from '@/tools/thrown';
 
 interface CrashBoundaryProps {
   children: ReactNode;
-  /** Stands in place of what failed; without it nothing does. */
+  /** Draws what takes the place of the failed part. Without it, the place stays empty. */
   renderFallback?: (onReset: () => void) => ReactNode;
 }
 

@@ -8,7 +8,7 @@ interface Offer {
   onAccept?: () => void;
 }
 
-/** For what nobody but the user can allow, and only in the device's settings. */
+/** Offers to open the device's settings, for what only the user can allow, and only there. */
 export function offerSystemSettings(t: Translate, { title, text, onAccept }: Offer): void {
   const open = () => {
     onAccept?.();

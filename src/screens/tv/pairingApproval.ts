@@ -30,7 +30,7 @@ const OVER = ['tv.pairingExpired', 'tv.pairingAlreadyApproved'];
 
 const MOST_NAME_LENGTH = 40;
 
-/** Whoever asks chooses the name: it must not end its quotation marks and go on in the application's voice. */
+/** The device that asks chooses its name: it must not close the quotation marks and speak for the application. */
 function asName(given: string): string {
   const plain = given.replace(/[^\p{L}\p{M}\p{N}()&+'’#_.-]+/gu, ' ').trim();
   return [...plain].slice(0, MOST_NAME_LENGTH).join('').trim() || 'Android TV';

@@ -11,7 +11,7 @@ import type { CheckoutEmailBinding } from './useCheckoutEmail';
 interface CheckoutEmailFieldProps {
   binding: CheckoutEmailBinding;
   disabled?: boolean;
-  /** In place of the binding's own way to the sign-in. */
+  /** Opens the sign-in; without it, the binding does. */
   onSignIn?: () => void;
 }
 

@@ -92,7 +92,7 @@ export function MessageIcon({ text, name, size }: MessageIconProps) {
 interface MessageImageProps {
   url: string;
   height: number;
-  /** Without one the picture only decorates. */
+  /** Without a label the picture only decorates, and a screen reader leaves it out. */
   label?: string;
 }
 

@@ -30,7 +30,7 @@ export function createStreakTracker({ load, ping, readStored }: StreakServices):
 
   return {
     ...store,
-    /** Shown until the backend has answered, so that the screen doesn't shift when it does. */
+    /** Shows the stored streak until the backend has answered, so that the screen doesn't shift when it does. */
     async restore() {
       const stored = await readStored();
       if (stored) store.set((held) => (held.loading ? { ...held, streak: stored } : held));
