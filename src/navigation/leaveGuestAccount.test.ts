@@ -38,7 +38,8 @@ test.each<[string, Visitor, boolean]>([
     await purchaseJournal('1').write({ ownerId: '1', key: 'pay:1', request });
   }
   const [leave, save] = [jest.fn(), jest.fn()];
-  await leaveGuestAccount(leave, save);
+  // A quick finger presses twice.
+  await Promise.all([leaveGuestAccount(leave, save), leaveGuestAccount(leave, save)]);
   expect(leave).toHaveBeenCalledTimes(isAsked ? 0 : 1);
   expect(showAlert).toHaveBeenCalledTimes(isAsked ? 1 : 0);
   if (!isAsked) return;

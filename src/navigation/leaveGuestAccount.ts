@@ -5,12 +5,17 @@ import { isUnboundGuest, paidUntil } from '@/core/subscription';
 import { i18n } from '@/i18n/i18n';
 import { showAlert } from '@/platform/alerts';
 
+let latest: object;
+
 /**
  * On the way to another account. A guest finds no way back to what they have paid for here, unless they save the
  * account first.
  */
 export async function leaveGuestAccount(leave: () => void, save: () => void): Promise<void> {
+  const mine = (latest = {});
   const messageKey = await whatStaysBehind();
+  // A second press meanwhile asks once.
+  if (latest !== mine) return;
   if (!messageKey) return leave();
   showAlert(i18n.t('auth.otherAccountTitle'), i18n.t(messageKey), [
     { text: i18n.t('common.cancel'), style: 'cancel' },

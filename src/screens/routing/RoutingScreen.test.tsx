@@ -3,6 +3,7 @@ import { Alert, type AlertButton } from 'react-native';
 import { storage } from '@/core/storage';
 import { handlePushDeepLink } from '@/navigation/deepLinks';
 import { simulated } from '@/platform/testing';
+import { rootNavigationRef } from '@/navigation/navigate';
 import { openApplication } from '@/screens/signIn/testNavigator';
 import { account, renderScreen } from '../testScreen';
 import { RoutingScreen } from './RoutingScreen';
@@ -118,5 +119,17 @@ describe('below another screen', () => {
     await act(async () => new Promise((resolve) => setTimeout(resolve, 40)));
     expect(routes()).toEqual(expected);
     expect(await storage.getRoutingPrefs()).toContain('example.com');
+  });
+
+  test('a second link before the answer asks nothing more, and is the one that is followed', async () => {
+    const { open: openRoute, routes } = await openApplication(SIGNED_IN);
+    await openRoute('Routing');
+    await addRule('example.com');
+    await follow('home');
+    await follow('settings');
+    expect(alerts).toHaveLength(1);
+    act(() => buttons[1]!.onPress!());
+    expect(routes()).toEqual(['Main']);
+    expect(rootNavigationRef.getCurrentRoute()?.name).toBe('Settings');
   });
 });

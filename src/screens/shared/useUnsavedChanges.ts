@@ -1,4 +1,5 @@
-import { useNavigation, usePreventRemove } from '@react-navigation/native';
+import { useNavigation, usePreventRemove, type NavigationAction } from '@react-navigation/native';
+import { useRef } from 'react';
 import { useTranslation, type Translate } from '@/i18n/useTranslation';
 import { showAlert } from '@/platform/alerts';
 
@@ -14,18 +15,34 @@ interface Question {
 export function useUnsavedChanges(hasChanges: boolean, { title, action, save }: Question): void {
   const { t } = useTranslation();
   const navigation = useNavigation();
+  /** Where the answer leads; null while nobody is asked. */
+  const way = useRef<NavigationAction>(null);
   usePreventRemove(hasChanges, ({ data }) => {
-    const leave = () => navigation.dispatch(data.action);
+    const isAsked = way.current !== null;
+    way.current = data.action;
+    // A link that comes while the question is open only changes the way.
+    if (isAsked) return;
+    const answered = () => {
+      const action = way.current!;
+      way.current = null;
+      return action;
+    };
     // Not always this screen: a link may lead away from one above it.
     const screenInFront = () => {
       const state = navigation.getState();
       return state?.routes[state.index]?.key;
     };
     const saveAndLeave = async () => {
-      const asked = screenInFront();
-      if ((await save()) && screenInFront() === asked) leave();
+      const [next, asked] = [answered(), screenInFront()];
+      if ((await save()) && screenInFront() === asked) navigation.dispatch(next);
     };
-    askToKeep(t, { title, action, keep: () => void saveAndLeave(), drop: leave });
+    askToKeep(t, {
+      title,
+      action,
+      keep: () => void saveAndLeave(),
+      drop: () => navigation.dispatch(answered()),
+      stay: answered,
+    });
   });
 }
 
@@ -35,12 +52,13 @@ interface Choice {
   action: string;
   keep: () => void;
   drop: () => void;
+  stay?: () => void;
 }
 
 /** Whoever is about to lose input may also stay with it. */
-export function askToKeep(t: Translate, { title, action, keep, drop }: Choice): void {
+export function askToKeep(t: Translate, { title, action, keep, drop, stay }: Choice): void {
   showAlert(title, undefined, [
-    { text: t('common.cancel'), style: 'cancel' },
+    { text: t('common.cancel'), style: 'cancel', onPress: stay },
     { text: t('common.no'), style: 'destructive', onPress: drop },
     { text: action, onPress: keep },
   ]);
