@@ -137,12 +137,13 @@ test('each device of another client has a link of its own, which ends with the d
 });
 
 test('serves the application beside the backend, and nothing outside its folder', async () => {
-  const pages: [string, number, string][] = [
+  const pages: [string, number, unknown][] = [
     ['/', 200, '<title>app</title>'],
     ['/devices/add', 200, '<title>app</title>'],
     ['/main.js', 200, 'start()'],
     ['/missing.js', 404, 'not found'],
     ['/..%2fsecret.txt', 404, 'not found'],
+    [`${API}/unknown/`, 404, { success: false, error_code: 'not_found' }],
   ];
   for (const [path, status, content] of pages) {
     expect(await http.get(backend.url + path)).toMatchObject({ status, data: content });

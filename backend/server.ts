@@ -113,9 +113,10 @@ function createOrigin(backend: Backend, staticDir?: string): FastifyInstance {
     async (api) => {
       answerAsOrdered(api, backend);
       for (const family of FAMILIES) family(api, backend);
-      api.setNotFoundHandler((_request, reply) =>
-        answerRefusal(reply, new Refusal(404, 'not_found', 'Нет такого запроса')),
-      );
+      // A route of its own: the served application would answer an unknown path with its page.
+      api.all('/*', async () => {
+        throw new Refusal(404, 'not_found', 'Нет такого запроса');
+      });
     },
     { prefix: API_PREFIX },
   );
