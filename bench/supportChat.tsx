@@ -47,6 +47,7 @@ const plainList = (shown: ChatMessage[]) => (
 const conversation = (shown: ChatMessage[]) => (
   <ThemeProvider>
     <MessageList
+      isNew={false}
       messages={shown}
       sent={0}
       refreshing={false}

@@ -16,6 +16,8 @@ import { buildChatRows, type ChatMessage, type SupportChatRow } from './chatRows
 import { CentredNote, MessageRow, type OpenAttachment } from './ChatRow';
 
 interface MessageListProps {
+  /** Nothing was ever written here. */
+  isNew: boolean;
   messages: ChatMessage[];
   /** Changes with everything that the user sends: the list then shows its end. */
   sent: number;
@@ -31,7 +33,7 @@ const NEAR_END = 96;
 
 /** Starts at its end. Older rows join when the user comes near them: a long history costs nothing until then. */
 export function MessageList(props: MessageListProps) {
-  const { messages, sent, refreshing, onRefresh, onOpenAttachment, frame } = props;
+  const { isNew, messages, sent, refreshing, onRefresh, onOpenAttachment, frame } = props;
   const { t, language } = useTranslation();
   const [first, setFirst] = useState(() => Math.max(0, messages.length - FIRST_ROWS));
   const rows = buildChatRows(messages.slice(first), t, language);
@@ -77,7 +79,7 @@ export function MessageList(props: MessageListProps) {
           />
         )
       }
-      ListEmptyComponent={<NoMessages />}
+      ListEmptyComponent={isNew ? <NoMessages /> : null}
       style={styles.list}
       contentContainerStyle={[frame.contentContainerStyle, rows.length === 0 && styles.empty]}
       // Each may bring the line of its day.

@@ -53,6 +53,15 @@ test('who signs in while the chat is open sees nothing of the account before', a
   expect(screen.queryByText('Message 0.')).toBeNull();
 });
 
+test('a ticket that cannot be read is not taken for a new one', async () => {
+  serve(TICKET);
+  jest.spyOn(apiService, 'getSupportMessages').mockResolvedValue({ success: false });
+  await renderScreen('SupportChat', SupportChatScreen, account(), { ticketId: '42' });
+  await screen.findByText('Could not load messages');
+  expect(screen.queryByText('Describe the issue')).toBeNull();
+  expect(screen.queryByRole('button', { name: 'Other' })).toBeNull();
+});
+
 test('a quick topic leaves alone what the user is writing', async () => {
   serve(null);
   jest.spyOn(apiService, 'createSupportTicket').mockResolvedValue({ success: true, data: TICKET });

@@ -50,6 +50,8 @@ function SupportChat() {
   const error = state.error ?? sendError;
   const messages = [...state.messages, ...pendingIn(ticket, onTheirWay)];
   const isClosed = ticket?.status === 'closed';
+  // No ticket is without a message: an empty one couldn't be loaded.
+  const isNew = state.isTicketKnown && !ticket && messages.length === 0;
   const report = useDiagnosticsOffer(conversation);
   const [areActionsOpen, setActionsOpen] = useState(false);
   const { viewed, openAttachment, closeViewer, failViewer } = useAttachmentViewer(conversation);
@@ -80,9 +82,7 @@ function SupportChat() {
       foot={
         isLoading ? null : (
           <View style={{ gap: 10 }}>
-            {messages.length === 0 && !isClosed ? (
-              <QuickReplies disabled={isSending} onPick={(text) => void sendText(text)} />
-            ) : null}
+            {isNew ? <QuickReplies disabled={isSending} onPick={(text) => void sendText(text)} /> : null}
             {error ? <ErrorBanner message={t(error)} onRetry={() => void conversation.retry(send)} /> : null}
             {isClosed ? (
               <ClosedBanner
@@ -140,6 +140,7 @@ function SupportChat() {
         ) : (
           <MessageList
             key={ticket?.id}
+            isNew={isNew}
             messages={messages}
             sent={sent}
             refreshing={isRefreshing}

@@ -25,6 +25,8 @@ import { createSending } from './sending';
 interface ConversationState {
   /** None until the first message has made one. */
   ticket: SupportTicket | null;
+  /** Else nobody could tell which ticket is meant, and a reply could begin a new one. */
+  isTicketKnown: boolean;
   /** As the service has them; what is on its way stands in the outbox. */
   messages: SupportMessage[];
   isLoading: boolean;
@@ -50,6 +52,7 @@ const CLOSE_FAILED = 'supportChat.closeTicketFailed';
 export function createConversation() {
   const store = createStore<ConversationState>({
     ticket: null,
+    isTicketKnown: false,
     messages: [],
     isLoading: true,
     isRefreshing: false,
@@ -58,8 +61,6 @@ export function createConversation() {
     sent: 0,
   });
   let target: ConversationTarget = { ticketId: '', forceNew: false };
-  /** Without it a reply could begin a new ticket. */
-  let isTicketKnown = false;
   let openings = 0;
   let loads = 0;
   let lastShownLoad = 0;
@@ -77,9 +78,8 @@ export function createConversation() {
 
   async function open(wanted = target): Promise<void> {
     target = wanted;
-    isTicketKnown = target.forceNew;
     const opening = ++openings;
-    patch({ isLoading: true, error: null });
+    patch({ isLoading: true, isTicketKnown: target.forceNew, error: null });
     const settled = settleOutbox();
     if (target.forceNew) {
       showTicket(null);
@@ -92,8 +92,8 @@ export function createConversation() {
     if (opening !== openings) return;
     // Somebody else has signed in: their tickets are the ones to show.
     if (!isSameSession()) return open();
+    const { ticket, isTicketKnown } = store.get();
     if (!isTicketKnown) return patch({ isLoading: false, error: OPEN_FAILED });
-    const { ticket } = store.get();
     const isLoaded = !ticket || (await loadMessages(ticket));
     if (opening !== openings) return;
     // An empty page would say that nothing was ever written.
@@ -117,7 +117,9 @@ export function createConversation() {
       : isBeginning
         ? undefined
         : newest;
-    isTicketKnown = answer.success || ticket !== undefined || (tickets !== undefined && !target.ticketId);
+    const isTicketKnown =
+      answer.success || ticket !== undefined || (tickets !== undefined && !target.ticketId);
+    patch({ isTicketKnown });
     showTicket(ticket ?? null);
   }
 
@@ -174,8 +176,8 @@ export function createConversation() {
 
   /** The ticket that the next message joins: null when it begins one, undefined when nobody can tell. */
   async function findPlace(): Promise<SupportTicket | null | undefined> {
-    if (!isTicketKnown) await findTicket();
-    return isTicketKnown ? activeTicket() : undefined;
+    if (!store.get().isTicketKnown) await findTicket();
+    return store.get().isTicketKnown ? activeTicket() : undefined;
   }
 
   async function close(): Promise<void> {
@@ -252,6 +254,8 @@ export function createConversation() {
     async retry(sendTyped: (text: string, hasFile: boolean) => Promise<void>): Promise<void> {
       const { error } = store.get();
       if (error) return error === CLOSE_FAILED ? close() : refresh();
+      // A second press would take the next text and send nothing.
+      if (outbox.get().isSending) return;
       const { waiting } = outbox.get();
       const [next] = waiting;
       if (!next) return sendTyped(supportDraft.get(), true);
