@@ -9,6 +9,7 @@ import {
   arrivals,
   changeSent,
   forgetSent,
+  isWithin,
   noteArrival,
   openOutbox,
   outbox,
@@ -19,6 +20,8 @@ import {
 const UNANSWERED: ApiFailure = { success: false };
 /** So long the service may be at work on a message. */
 const PATIENCE_MS = 20_000;
+/** What fails sooner than that, as without a network, isn't with the service. */
+const AT_ONCE_MS = 1000;
 const LOOK_AGAIN_MS = 3000;
 /** Long enough for the other origin to answer when the first one is silent. */
 const LOOK_LIMIT_MS = 12_000;
@@ -29,7 +32,7 @@ const SETTLE_LIMIT_MS = 3000;
  * sends it again. Without a ticket it begins one. Ends with the ticket that has it.
  */
 export async function deliver(
-  sent: Sent,
+  { id }: Sent,
   given: SupportTicket | null,
   /** What the ticket is known to hold. */
   messages: readonly SupportMessage[] = [],
@@ -37,51 +40,44 @@ export async function deliver(
   const isSameSession = storage.sameSession();
   const found: Arrival[] = [];
   const stop = arrivals.subscribe((arrival) => found.push(arrival));
-  const own = () => found.find((one) => one.sent.id === sent.id || isTwin(one.sent, sent));
+  const arrivalOf = (one: Sent) => found.find(({ sent }) => sent.id === one.id);
+  const inOutbox = () => outbox.get().sent.find((one) => one.id === id);
   try {
-    let ticket = given;
+    const sent = inOutbox();
+    if (!sent) return UNANSWERED;
     // A ticket that was begun before takes this message too, whatever it says.
-    const earlier = unclear().filter((one) => isTwin(one, sent) || (!given && one.ticketId === null));
-    for (const place of placesOf(earlier)) {
-      const here = earlier.filter(({ ticketId }) => ticketId === place);
-      const isTold = await search(
-        place,
-        () => found.length > 0,
-        Math.max(...here.map((one) => one.openUntil)),
-      );
-      if (!isSameSession()) return UNANSWERED;
-      const twin = own();
-      if (twin) {
-        forgetSent([sent.id]);
-        return { success: true, data: twin.ticket };
-      }
-      if (!isTold) return UNANSWERED;
-      ticket ??= found.find((one) => one.sent.ticketId === null)?.ticket ?? null;
-    }
+    const earlier = unclear().filter((one) => isWithin(one, sent) || (!given && one.ticketId === null));
+    if (!(await areSettled(earlier, arrivalOf)) || !isSameSession()) return UNANSWERED;
+    const begun = earlier.filter(({ ticketId }) => ticketId === null).map(arrivalOf);
+    const ticket = given ?? begun.find(Boolean)?.ticket ?? null;
+    // What has arrived was taken out of it.
+    const left = inOutbox();
+    if (!left) return UNANSWERED;
+    if (left.state === 'arrived') return { success: true, data: ticketWith(left.ticketId!) };
 
     const ticketId = ticket && String(ticket.id);
-    const known = await readKnown(sent, ticket, messages);
-    if (!isSameSession()) return UNANSWERED;
-    const leaving: Sent = { ...sent, ticketId, known, openUntil: Date.now() + PATIENCE_MS };
-    changeSent(sent.id, leaving);
+    const known = await readKnown(left, ticket, messages);
+    // Without it nobody could tell later whether this one has arrived.
+    if (!isSameSession() || !known) return UNANSWERED;
+    const leftAt = Date.now();
+    const leaving: Sent = { ...left, ticketId, known, openUntil: leftAt + PATIENCE_MS };
+    changeSent(id, leaving);
     const answer = ticket
-      ? await apiService.sendSupportMessage(ticket.id, sent.text, [...sent.attachmentIds])
-      : await apiService.createSupportTicket(sent.text, sent.subject);
+      ? await apiService.sendSupportMessage(ticket.id, leaving.text, [...leaving.attachmentIds])
+      : await apiService.createSupportTicket(leaving.text, leaving.subject);
     if (!isSameSession()) return UNANSWERED;
     if (answer.success) {
-      forgetTwins(sent);
       noteArrival(leaving, answer.data);
       return answer;
     }
-    const isRefused = answer.httpStatus !== undefined && answer.httpStatus < 500;
-    if (isRefused || !known) return answer;
+    if (answer.httpStatus !== undefined && answer.httpStatus < 500) return answer;
 
-    const openUntil = /timeout/i.test(answer.error ?? '') ? leaving.openUntil : 0;
-    await search(ticketId, () => own() !== undefined, openUntil);
+    const openUntil = Date.now() - leftAt < AT_ONCE_MS ? 0 : leaving.openUntil;
+    await search(ticketId, () => arrivalOf(leaving) !== undefined, openUntil);
     if (!isSameSession()) return UNANSWERED;
-    const arrival = own();
+    const arrival = arrivalOf(leaving);
     if (arrival) return { success: true, data: arrival.ticket };
-    changeSent(sent.id, { state: 'unclear', openUntil });
+    changeSent(id, { state: 'unclear', openUntil });
     return answer;
   } finally {
     stop();
@@ -124,7 +120,7 @@ export async function readMessages(
   if (!isSameSession()) return UNANSWERED;
   if (!answer.success) return answer;
   show(answer.data);
-  const ticket = getCachedSupportTickets()?.find(({ id }) => isSameTicket(id, ticketId)) ?? { id: ticketId };
+  const ticket = ticketWith(ticketId);
   const seen = outbox
     .get()
     .sent.filter((sent) => isHere(sent) && answer.data.some((one) => isNews(sent, one)));
@@ -136,29 +132,37 @@ export async function readMessages(
 const unclear = () => outbox.get().sent.filter(({ state }) => state === 'unclear');
 const placesOf = (sent: readonly Sent[]) => [...new Set(sent.map(({ ticketId }) => ticketId))];
 
-async function look(place: string | null): Promise<boolean> {
-  const answer = await (place === null ? readTickets() : readMessages(place));
-  // A guest who has signed in may have left the ticket behind.
-  return answer.success || answer.httpStatus === 403 || answer.httpStatus === 404;
+async function look(place: string | null): Promise<ApiResult> {
+  return place === null ? readTickets() : readMessages(place);
+}
+
+function ticketWith(ticketId: SupportTicket['id']): SupportTicket {
+  return getCachedSupportTickets()?.find(({ id }) => isSameTicket(id, ticketId)) ?? { id: ticketId };
+}
+
+/** Whether each is found or can't arrive any more. */
+async function areSettled(
+  sent: readonly Sent[],
+  arrivalOf: (one: Sent) => Arrival | undefined,
+): Promise<boolean> {
+  for (const place of placesOf(sent)) {
+    const here = sent.filter(({ ticketId }) => ticketId === place);
+    const areFound = () => here.every(arrivalOf);
+    const openUntil = Math.max(...here.map((one) => one.openUntil));
+    if (!(await search(place, areFound, openUntil)) && !areFound()) return false;
+  }
+  return true;
 }
 
 /** Looks until it is found, or can't arrive any more. False when nobody could tell. */
 async function search(place: string | null, isFound: () => boolean, openUntil: number): Promise<boolean> {
   for (;;) {
-    const isTold = await withTimeout(look(place), LOOK_LIMIT_MS, () => false);
-    if (!isTold || isFound() || !isWithinNext(PATIENCE_MS, openUntil)) return isTold;
+    const { success, httpStatus } = await withTimeout(look(place), LOOK_LIMIT_MS, () => UNANSWERED);
+    // A guest who has signed in may have left the ticket behind.
+    if (httpStatus === 403 || httpStatus === 404) return true;
+    if (!success || isFound() || !isWithinNext(PATIENCE_MS, openUntil)) return success;
     await delay(LOOK_AGAIN_MS);
   }
-}
-
-function isTwin(one: Sent, other: Sent): boolean {
-  return one.text === other.text && String(one.attachmentIds) === String(other.attachmentIds);
-}
-
-/** Once it has arrived, an earlier try is no question any more. */
-function forgetTwins(sent: Sent): void {
-  const twins = unclear().filter((one) => isTwin(one, sent));
-  forgetSent(twins.map(({ id }) => id));
 }
 
 function isLike(sent: Sent, one: SupportTicket | SupportMessage): boolean {

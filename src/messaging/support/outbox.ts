@@ -89,10 +89,11 @@ export async function openOutbox(): Promise<void> {
   const [draft, sent] = [kept[0] ?? '', parseList<Sent>(kept[1])];
   const cutOff = sent.filter(({ state }) => state === 'sending');
   const unsent = cutOff.filter(({ isFromUser }) => isFromUser).map(({ text }) => text);
-  supportDraft.set((typed) => joined([...unsent, draft, typed]));
-  // Whether a text arrived that the user has given up is no question any more.
-  const doubtful = sent.filter(({ state, text }) => state === 'unclear' && text && draft.includes(text));
-  const unclear = [...doubtful, ...cutOff.filter(({ known }) => known)].map((one): Sent => ({
+  const offered = joined([...unsent, draft]);
+  supportDraft.set((typed) => joined([offered, typed]));
+  // Whether a text arrived that the user has given up is no question any more, nor whether a file did: it is gone.
+  const doubtful = sent.filter(({ state, text }) => state === 'unclear' && text && offered.includes(text));
+  const unclear = [...doubtful, ...cutOff.filter(({ known, text }) => known && text)].map((one): Sent => ({
     ...one,
     state: 'unclear',
   }));
@@ -176,18 +177,24 @@ export function noteArrival(sent: Sent, ticket: SupportTicket): void {
   if (!now) return;
   if (now.state === 'unclear') takeFromUser(now);
   changeSent(sent.id, { state: 'arrived', ticketId: String(ticket.id) });
+  // Whether an earlier try has arrived is no question any more.
+  const earlier = outbox.get().sent.filter((one) => one.state === 'unclear' && isWithin(one, now));
+  forgetSent(earlier.map(({ id }) => id));
   arrivals.emit({ sent, ticket });
+  const repeated = outbox.get().sent.filter((one) => one.state === 'sending' && isEmpty(one));
+  for (const one of repeated) noteArrival(one, ticket);
 }
 
 /**
  * It failed, and the user gets the text back. What was typed since stays in the field; the text then waits beside it,
  * unless nobody is there to see that.
  */
-export function giveBack({ id, text, hasFile, isFromUser }: Sent, error: string): void {
+export function giveBack({ id }: Sent, error: string): void {
   const { sent, waiting } = outbox.get();
-  const state = sent.find((one) => one.id === id)?.state;
-  if (!state || state === 'arrived') return;
-  if (state === 'sending') forgetSent([id]);
+  const failed = sent.find((one) => one.id === id);
+  if (!failed || failed.state === 'arrived') return;
+  const { text, hasFile, isFromUser } = failed;
+  if (failed.state === 'sending') forgetSent([id]);
   if (!isFromUser) return;
   outbox.patch({ waiting: text ? [...waiting, { text, hasFile }] : waiting, error });
   if (supportDraft.get() === '' || openChats === 0) returnWaiting();
@@ -203,17 +210,45 @@ export function returnWaiting(): void {
   keepOutbox();
 }
 
-/** What the user got back has arrived after all. */
+/** What the user got back has arrived after all: it goes from where it stands by now. */
 function takeFromUser({ id, text, attachmentIds }: Sent): void {
   const { sent, waiting, file, error } = outbox.get();
-  const waits = waiting.find((one) => one.text === text);
-  const isFileSent = file?.uploaded && attachmentIds.includes(file.uploaded.id);
-  if (text && !waits) {
-    supportDraft.set((typed) => `\n${typed}\n`.replace(`\n${text}\n`, () => '\n').slice(1, -1));
-  }
-  const left = waiting.filter((one) => one !== waits);
-  const isOpen = left.length > 0 || sent.some((one) => one.id !== id && one.state === 'unclear');
-  outbox.patch({ waiting: left, file: isFileSent ? null : file, error: isOpen ? error : null });
+  let isTaken = false;
+  const take = (whole: string) => {
+    if (isTaken) return whole;
+    const rest = without(text, whole);
+    isTaken = rest !== whole;
+    return rest;
+  };
+  const isFileSent = Boolean(file?.uploaded && attachmentIds.includes(file.uploaded.id));
+  const takeAgain = (one: Sent): Sent => ({
+    ...one,
+    text: take(one.text),
+    hasFile: one.hasFile && !isFileSent,
+    attachmentIds: one.attachmentIds.filter((fileId) => !attachmentIds.includes(fileId)),
+  });
+  const left = {
+    sent: sent.map((one) => (one.state === 'sending' && !one.known ? takeAgain(one) : one)),
+    waiting: waiting.map((one) => ({ ...one, text: take(one.text) })).filter((one) => one.text),
+  };
+  supportDraft.set(take);
+  const isOpen = left.waiting.length > 0 || sent.some((one) => one.id !== id && one.state === 'unclear');
+  outbox.patch({ ...left, file: isFileSent ? null : file, error: isOpen ? error : null });
+}
+
+function isEmpty({ text, hasFile, attachmentIds }: Sent): boolean {
+  return !text && !hasFile && attachmentIds.length === 0;
+}
+
+/** Whether the later message says it all again: texts that the user got back together stand line by line. */
+export function isWithin(earlier: Sent, later: Sent): boolean {
+  const isSaidAgain = earlier.text !== '' && without(earlier.text, later.text) !== later.text;
+  return isSaidAgain || earlier.attachmentIds.some((id) => later.attachmentIds.includes(id));
+}
+
+function without(text: string, whole: string): string {
+  if (!text) return whole;
+  return `\n${whole}\n`.replace(`\n${text}\n`, () => '\n').slice(1, -1);
 }
 
 function joined(texts: readonly (string | null)[]): string {

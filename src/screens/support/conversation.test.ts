@@ -97,14 +97,16 @@ test('an older ticket about the same is not taken for one that never arrived; a 
 test.each([
   ['begins a ticket', 'createSupportTicket', 0],
   ['joins one', 'sendSupportMessage', 1],
-] as const)('a slow service gets a text that %s once', async (_, method, earlier) => {
+] as const)('a slow service gets a text that %s once, also after a lost line', async (_, method, earlier) => {
   const chat = await opened(NEW);
   if (earlier) await chat.sendText('Hello');
   const send = apiService[method] as (...message: unknown[]) => Promise<ApiResult<SupportTicket>>;
   let finish = async () => {};
   const post = jest.spyOn(apiService, method).mockImplementation(async (...message: unknown[]) => {
     finish = async () => void (await send(...message));
-    return { success: false, error: 'timeout of 8000ms exceeded' };
+    const { now } = Date;
+    jest.spyOn(Date, 'now').mockImplementation(() => now() + 2000);
+    return { success: false, error: 'Network Error', unanswered: true };
   });
   const wait = jest
     .spyOn(timing, 'delay')
@@ -147,6 +149,50 @@ test('what was typed during a failed send stays; the failed text waits beside it
   await chat.retry((text) => chat.sendText(text, { keepDraft: true }));
   expect(texts(chat)).toEqual(['Lost']);
   expect([chat.draft.get(), outbox.get().error]).toEqual(['Newer words', null]);
+});
+
+test('a text whose traces nobody could tell later does not leave', async () => {
+  queryClient.clear();
+  const list = jest.spyOn(apiService, 'getSupportTickets').mockResolvedValue({ success: false });
+  const chat = await opened(NEW);
+  await chat.sendText('It began at noon');
+  expect([chat.draft.get(), tickets()]).toEqual(['It began at noon', []]);
+  list.mockRestore();
+  await chat.sendText(chat.draft.get());
+  expect(tickets()).toHaveLength(1);
+});
+
+test('a text that has arrived is not sent again with what was typed below it', async () => {
+  const chat = await opened(NEW);
+  await chat.sendText('Hello');
+  backend.failNext({ path: messagesPath(), method: 'POST', loseAnswer: true });
+  const look = jest.spyOn(apiService, 'getSupportMessages').mockResolvedValue({ success: false });
+  await chat.sendText('It began at noon');
+  chat.type(`${chat.draft.get()}\nAnybody?`);
+  await chat.sendText(chat.draft.get());
+  restart();
+  const next = await opened(NEWEST);
+  expect(next.draft.get()).toBe('It began at noon\nAnybody?');
+  look.mockRestore();
+  await next.sendText(next.draft.get());
+  expect(texts(next)).toEqual(['Hello', 'It began at noon', 'Anybody?']);
+});
+
+test('two presses on "Retry" lose none of two texts that wait', async () => {
+  const chat = await opened(NEW);
+  for (const [text, typed] of [
+    ['First', 'Second'],
+    ['Second', 'Third'],
+  ] as const) {
+    backend.failNext({ path: '/support/tickets/', method: 'POST', status: 400 });
+    const sending = chat.sendText(text);
+    chat.type(typed);
+    await sending;
+  }
+  const retry = () => chat.retry((text) => chat.sendText(text, { keepDraft: true }));
+  await Promise.all([retry(), retry()]);
+  await retry();
+  expect([texts(chat), chat.draft.get()]).toEqual([['First', 'Second'], 'Third']);
 });
 
 test('a text that waits joins the field once it is empty, or the chat is closed', async () => {
@@ -207,6 +253,8 @@ test('what a guest had on its way when signing in to another account is offered 
   await until(async () => (await storage.getString('@corvath:support_sent'))?.includes('"known":[]'));
   restart();
   await signInAsOwner();
+  const { now } = Date;
+  jest.spyOn(Date, 'now').mockImplementation(() => now() + 30_000);
   const next = await opened(NEW);
   expect(next.draft.get()).toBe('It began at noon');
   await next.sendText(next.draft.get());

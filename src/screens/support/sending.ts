@@ -131,8 +131,8 @@ export function createSending(chat: Chat) {
       const attachmentId = await upload(ticket, file);
       if (!isSameSession()) return;
       if (attachmentId === null) return fail(sent, 'supportChat.uploadFailed');
-      const whole = { ...sent, ticketId: idOf(ticket), attachmentIds: [attachmentId] };
-      const answer = await deliver(whole, ticket, chat.messagesOf(ticket));
+      changeSent(sent.id, { attachmentIds: [attachmentId] });
+      const answer = await deliver(sent, ticket, chat.messagesOf(ticket));
       if (!isSameSession()) return;
       if (!answer.success) {
         // The desk may have closed it: the next try begins another one.
