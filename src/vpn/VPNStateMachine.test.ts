@@ -447,6 +447,16 @@ describe('a tunnel that drops', () => {
     expect(machine.getSnapshot().reconnectScheduledAt).not.toBeNull();
   });
 
+  it('comes back by itself when the system wanted to restore it during a connect', async () => {
+    vpn.controls.delayNext('setAutoFailover', 1000);
+    void machine.switchLocation(paris);
+    await pass(500);
+    vpn.startFromOutside(uriOf(berlin));
+    vpn.dropAndRestore(3000);
+    await pass(3000);
+    expect(vpn.connectedUri()).toBe(uriOf(paris));
+  });
+
   it('comes back also when the system gives up', async () => {
     vpn.dropAndRestore(60_000);
     expect(isUnderWay(machine.getSnapshot())).toBe(true);

@@ -377,8 +377,9 @@ export class VPNStateMachine {
     }
 
     const wasLeftToSystem = this._nativeReconnectManagedBySystem;
-    this._nativeReconnectManagedBySystem = details.reconnectManagedBySystem === true && cause !== 'user';
-    this._isNativeComingBack = this._nativeReconnectManagedBySystem;
+    this._isNativeComingBack = details.reconnectManagedBySystem === true && cause !== 'user';
+    // Calling off a connect stops the native side, and with it the system's own attempt.
+    this._nativeReconnectManagedBySystem = this._isNativeComingBack && !this._in('connecting');
     if (this._in('loading_config', 'connecting')) {
       if (this._disconnectRequested) return;
       this._stopStatsTimer();
