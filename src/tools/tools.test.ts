@@ -5,7 +5,7 @@ import { searchText } from './searchText';
 import { createSerialChain } from './serialChain';
 import { singleFlight } from './singleFlight';
 import { createStore } from './store';
-import { withTimeout } from './withTimeout';
+import { delay, endOverdueWaits, withTimeout } from './withTimeout';
 
 const tick = (ms = 0) => new Promise((resolve) => setTimeout(resolve, ms));
 
@@ -80,6 +80,23 @@ test('a time limit answers for work that is late, whatever the work does then', 
     { status: 'rejected', reason: new Error('limit') },
     { status: 'fulfilled', value: 1 },
   ]);
+  jest.useRealTimers();
+});
+
+test('where timers stand still, a wait ends at the next look after its time', async () => {
+  jest.useFakeTimers({ now: 0 });
+  const ended = jest.fn();
+  void delay(50).then(ended);
+  for (const [now, times] of [
+    [49, 0],
+    [50, 1],
+  ] as const) {
+    jest.setSystemTime(now);
+    endOverdueWaits();
+    await Promise.resolve();
+    expect(ended).toHaveBeenCalledTimes(times);
+  }
+  expect(jest.getTimerCount()).toBe(0);
   jest.useRealTimers();
 });
 

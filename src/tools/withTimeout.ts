@@ -45,7 +45,5 @@ export function endOverdueWaits(): void {
 }
 
 export function delay(ms: number): Promise<void> {
-  return new Promise((resolve) => {
-    setTimeout(resolve, ms);
-  });
+  return withTimeout(new Promise<never>(() => undefined), ms, () => undefined);
 }

@@ -1,4 +1,5 @@
 import { afterInteractions } from '@/tools/afterInteractions';
+import { delay } from '@/tools/withTimeout';
 import { appEvents } from '@/core/events';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { automaticLocation } from '@/core/storedChoices';
@@ -100,18 +101,14 @@ export async function executeWidgetVpnAction(
 
 /** While the application isn't in front no timer runs: then only a change of the connection ends the wait. */
 async function nextMove(from: VPNState): Promise<void> {
-  let stop = () => {};
-  await new Promise<void>((resolve) => {
-    const timer = setTimeout(resolve, TRY_EVERY_MS);
-    const unsubscribe = vpnMachine.subscribe(({ state }) => {
+  let unsubscribe = () => {};
+  const moved = new Promise<void>((resolve) => {
+    unsubscribe = vpnMachine.subscribe(({ state }) => {
       if (state !== from) resolve();
     });
-    stop = () => {
-      clearTimeout(timer);
-      unsubscribe();
-    };
   });
-  stop();
+  await Promise.race([moved, delay(TRY_EVERY_MS)]);
+  unsubscribe();
 }
 
 async function connectTo(locationId: string | undefined, isOvertaken: () => boolean): Promise<void> {
