@@ -468,6 +468,7 @@ describe('a tunnel that drops', () => {
   it.each([
     ['', async () => undefined],
     [' and a connect was called off', async () => void machine.connect(paris)],
+    [' and the native side refuses once', async () => vpn.controls.failNext('disconnect')],
   ])('stays down when the user switches off while the system brings it back%s', async (_case, before) => {
     vpn.dropAndRestore(3000);
     await before();

@@ -108,6 +108,8 @@ export class VPNStateMachine {
   private _nativeReconnectManagedBySystem = false;
   /** The native side is bringing a lost tunnel back, which only a stop or a new tunnel ends. */
   private _isNativeComingBack = false;
+  /** That was called off, and the native side has not taken it: the tunnel may still come. */
+  private _isComebackUnwanted = false;
   /** Why the native side stopped a tunnel that was being connected. */
   private _nativeConnectFailureCause: DisconnectCause | null = null;
   /** The tunnel changed its server while the machine was not connected yet. */
@@ -361,10 +363,13 @@ export class VPNStateMachine {
 
     if (isConnected) {
       const isAnnounced = this._isNativeComingBack && this._shouldStayConnected;
+      const isUnwanted = this._isComebackUnwanted && !this._shouldStayConnected;
       this._isNativeComingBack = false;
+      this._isComebackUnwanted = false;
       const superseded = this._watchForNews();
       const follow = async () => {
-        await this._onNativeConnected(details, isAnnounced, superseded);
+        if (isUnwanted) await this._disconnectNativeIfStillConnected();
+        else await this._onNativeConnected(details, isAnnounced, superseded);
         this._noteTunnelKnown();
       };
       ignoreFailure(this._whileAllowed(superseded, follow));
@@ -419,8 +424,6 @@ export class VPNStateMachine {
         this._transition('error', { error: accessNotActiveError() });
         break;
       case 'user':
-        // Counts as a request: a move to another server that is being prepared must not bring the tunnel back.
-        this.connectionIntentVersion += 1;
         this._nativeReconnectManagedBySystem = false;
         this._endIntent();
         break;
@@ -746,9 +749,14 @@ export class VPNStateMachine {
   /** A stop that was answered may have failed all the same, so the tunnel is asked whether it still runs. */
   private async _stopNativeTunnel(): Promise<{ error: VPNError | null; isUp: boolean }> {
     const failure = () => vpnError('DISCONNECTION_FAILED', 'disconnectionTimeout');
+    let isStopped = false;
     this._markOwnNativeDisconnect();
     try {
-      const isStopped = await withTimeout(this.connector.disconnect(), this.timeouts.disconnectMs, failure);
+      isStopped = await withTimeout<boolean>(
+        this.connector.disconnect(),
+        this.timeouts.disconnectMs,
+        failure,
+      );
       let status = await readTunnelStatus();
       for (let more = 2; !isStopped && !status && more > 0; more--) {
         await pause(ASK_AGAIN_AFTER_MS);
@@ -762,6 +770,7 @@ export class VPNStateMachine {
       const isUp = status ? status.isConnected : this._context.connectedAt !== null;
       return { error: normalizeVpnError(raised, 'DISCONNECTION_FAILED'), isUp };
     } finally {
+      this._isComebackUnwanted = this._isNativeComingBack && !isStopped;
       this._isNativeComingBack = false;
       this._markOwnNativeDisconnect();
     }

@@ -10,6 +10,7 @@ import { withTimeout } from '@/tools/withTimeout';
 import { VPNNativeModule } from './nativeBridge';
 import { openToAccount } from './locations';
 import { announceMove } from './networkMoveNotice';
+import { isUnderWay } from './rules';
 import { vpnMachine } from './vpnMachine';
 
 /** One change of network, over all attempts to follow it. */
@@ -140,8 +141,7 @@ async function carryOut(
   intent: number,
   { before, after }: { before?: () => Promise<void>; after: () => Promise<void> | void },
 ): Promise<boolean> {
-  // The user has asked for something else while the servers were measured, which no change of network undoes.
-  if (vpnMachine.getConnectionIntentVersion() !== intent) return true;
+  if (isOvertaken(intent)) return true;
   const startedAt = Date.now();
   const record = (method: Method, errorCode: string | null) => {
     const durationMs = Date.now() - startedAt;
@@ -157,6 +157,7 @@ async function carryOut(
     await before?.();
     followedTo = target.id;
     if (!(await switchFast(target, intent))) {
+      if (isOvertaken(intent)) return true;
       method = 'reconnect';
       const answer = await vpnMachine.switchLocation(target, { expectedIntentVersion: intent });
       if (answer === 'superseded') return true;
@@ -177,17 +178,21 @@ async function carryOut(
   return true;
 }
 
+/** The user has asked for something else since, or switched off in the system's settings: no change of network undoes that. */
+function isOvertaken(intent: number): boolean {
+  return vpnMachine.getConnectionIntentVersion() !== intent || !isUnderWay(vpnMachine.getSnapshot());
+}
+
 /** Moves inside the running tunnel, where the native module can do that. */
 async function switchFast(target: Location, intent: number): Promise<boolean> {
   const native = VPNNativeModule;
   if (!native?.switchServer) return false;
-  const isOvertaken = () => vpnMachine.getConnectionIntentVersion() !== intent;
   const uri = await storage.getVlessUriForLocationId(target.id).catch(() => null);
-  if (!uri || isOvertaken()) return false;
+  if (!uri || isOvertaken(intent)) return false;
   const moved = await withTimeout(native.switchServer(uri), NATIVE_SWITCH_LIMIT_MS, () => false).catch(
     () => false,
   );
-  return Boolean(moved) && !isOvertaken() && vpnMachine.applyNativeServerSwitch(target, uri);
+  return Boolean(moved) && !isOvertaken(intent) && vpnMachine.applyNativeServerSwitch(target, uri);
 }
 
 /** Whether the location's server answers; one that can't be asked counts as answering. */
