@@ -24,7 +24,7 @@ export interface BackendRequest extends RequestOptions {
   /** Relative to the API base, beginning with "/". */
   path: string;
   body?: unknown;
-  /** Its answer counts whoever is signed in by then. */
+  /** The answer counts even if the session has changed since the request. */
   _outlivesSession?: boolean;
   _sessionEpoch?: number;
   _authToken?: string | null;

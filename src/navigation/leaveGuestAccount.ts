@@ -14,7 +14,7 @@ let latest: object;
 export async function leaveGuestAccount(leave: () => void, save: () => void): Promise<void> {
   const mine = (latest = {});
   const messageKey = await whatStaysBehind();
-  // A second press meanwhile asks once.
+  // Of several presses during that look, only the last one goes on: the user is asked once.
   if (latest !== mine) return;
   if (!messageKey) return leave();
   showAlert(i18n.t('auth.otherAccountTitle'), i18n.t(messageKey), [

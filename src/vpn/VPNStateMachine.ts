@@ -108,7 +108,7 @@ export class VPNStateMachine {
   private _nativeReconnectManagedBySystem = false;
   /** The native side is bringing a lost tunnel back, which only a stop or a new tunnel ends. */
   private _isNativeComingBack = false;
-  /** That was called off, and the native side has not taken it: the tunnel may still come. */
+  /** The user has switched off meanwhile, and the native side didn't take the stop: the tunnel may still come. */
   private _isComebackUnwanted = false;
   /** Why the native side stopped a tunnel that was being connected. */
   private _nativeConnectFailureCause: DisconnectCause | null = null;

@@ -178,7 +178,7 @@ async function carryOut(
   return true;
 }
 
-/** The user has asked for something else since, or switched off in the system's settings: no change of network undoes that. */
+/** The user has asked for something else since, or switched off: a change of the network must not undo that. */
 function isOvertaken(intent: number): boolean {
   return vpnMachine.getConnectionIntentVersion() !== intent || !isUnderWay(vpnMachine.getSnapshot());
 }

@@ -15,19 +15,19 @@ interface Question {
 export function useUnsavedChanges(hasChanges: boolean, { title, action, save }: Question): void {
   const { t } = useTranslation();
   const navigation = useNavigation();
-  /** Where the answer leads; null while nobody is asked. */
+  /** Where the user goes after answering the question; null while none is open. */
   const way = useRef<NavigationAction>(null);
   usePreventRemove(hasChanges, ({ data }) => {
     const isAsked = way.current !== null;
     way.current = data.action;
-    // A link that comes while the question is open only changes the way.
+    // A link that is opened while the question is there only changes where the user goes.
     if (isAsked) return;
     const answered = () => {
       const action = way.current!;
       way.current = null;
       return action;
     };
-    // Not always this screen: a link may lead away from one above it.
+    // The screen in front isn't always this one: a link may lead away from one above it.
     const screenInFront = () => {
       const state = navigation.getState();
       return state?.routes[state.index]?.key;
