@@ -8,6 +8,7 @@ import { Pressable } from '@/platform/pressable';
 import { useAppConfigQuery } from '@/queries/appConfig';
 import { useServiceIncidentsQuery } from '@/queries/serviceIncidents';
 import { useAuth } from '@/session/useAuth';
+import { useStillValue } from '@/ui/useStillValue';
 import { apkUpdater } from '@/updates/apkUpdater';
 import { safeUpdateUrl } from '@/updates/updateLinks';
 import { isVersionBelow } from '@/updates/versions';
@@ -15,7 +16,6 @@ import { isUpdateForced } from './ForceUpdateGate';
 import { PILL_COLORS, PillArea, pillStyle, PillText } from './PillArea';
 import { statusNotes, type StatusNote } from './statusNotes';
 import { useCurrentRoute } from './useCurrentRoute';
-import { useStillValue } from './useStillValue';
 
 /** Over every screen: an incident of the service, its message to all, or the hint at a newer version. */
 export function AppStatusBanner() {

@@ -1,10 +1,11 @@
 import { act, fireEvent, render, screen, userEvent } from '@testing-library/react-native';
-import { Alert } from 'react-native';
+import { Alert, Image } from 'react-native';
 import { apiService } from '@/api/apiService';
 import { getInAppSurface, setInAppMessages } from '@/messaging/engagement/surfaces';
 import { normalizeSurvey } from '@/messaging/engagement/surveys';
 import { normalizeInAppMessage } from '@/messaging/inAppMessages';
 import { InAppSlot } from '@/screens/shared/inAppMessages/InAppSlot';
+import { stillPage } from '@/ui/stillPage';
 import { ThemeProvider } from '@/ui/theme';
 import { InAppMessageView } from './InAppMessageView';
 import { SurveyHost } from './SurveyHost';
@@ -56,6 +57,17 @@ test.each(['inline_banner', 'home_card'] as const)('the page spaces its %s', (su
   });
   const [, card] = screen.root.findAllByType('View' as never);
   expect(card).toHaveStyle({ marginBottom: 12 });
+});
+
+test('a picture that cannot be loaded goes only when nobody looks at what stands below it', () => {
+  setInAppMessages([message('home_card', { image_url: 'https://example.org/a.png' })]);
+  render(<InAppSlot surface="home_card" />, { wrapper: ThemeProvider });
+  const pictures = () => screen.UNSAFE_queryAllByType(Image);
+  act(() => stillPage.set(true));
+  fireEvent(pictures()[0]!, 'error');
+  expect(pictures()).toHaveLength(1);
+  act(() => stillPage.set(false));
+  expect(pictures()).toHaveLength(0);
 });
 
 test('what must be answered has no other way out', async () => {

@@ -20,7 +20,7 @@ export function InAppCard({ message, onFinished, style }: InAppCardProps) {
   const { dismiss, activate } = useInAppActions(message, onFinished);
   return (
     <CRCard padding={14} style={[styles.card, style]}>
-      <MessageImage url={content.image_url} height={120} />
+      <MessageImage onPage url={content.image_url} height={120} />
       <View style={styles.row}>
         <MessageIcon text={content.icon} name="bell" size={40} />
         <View style={styles.texts}>

@@ -6,6 +6,7 @@ import { Text } from '@/platform/text';
 import { CRText } from '@/ui/CRText';
 import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon, type IconName } from '@/ui/SvgIcon';
+import { useStillValue } from '@/ui/useStillValue';
 
 interface CloseButtonProps {
   onPress: () => void;
@@ -94,13 +95,17 @@ interface MessageImageProps {
   height: number;
   /** Without a label the picture only decorates, and a screen reader leaves it out. */
   label?: string;
+  /** What stands below the picture mustn't move while the user looks at the page. */
+  onPage?: boolean;
 }
 
-/** A picture that can't be loaded leaves no hole. */
-export function MessageImage({ url, height, label }: MessageImageProps) {
+/** A picture that can't be loaded leaves no hole; on a page, from the next look on. */
+export function MessageImage({ url, height, label, onPage }: MessageImageProps) {
   const { sunken } = useRedesignTokens();
   const [failedUrl, setFailedUrl] = useState<string | null>(null);
-  if (!url || failedUrl === url) return null;
+  const hasFailed = failedUrl === url;
+  const hadFailed = useStillValue(hasFailed);
+  if (!url || (onPage ? hadFailed : hasFailed)) return null;
   return (
     <Image
       source={{ uri: url }}

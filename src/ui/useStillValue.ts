@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { useStore } from '@/tools/store';
-import { stillPage } from '@/ui/stillPage';
+import { stillPage } from './stillPage';
 
 /** The latest value, or on a page that has to stand still the one that it began with. */
 export function useStillValue<T>(latest: T): T {
