@@ -435,6 +435,7 @@ describe('a tunnel that drops', () => {
     expect(context().error).toMatchObject({ code: 'CONTROL_TRAFFIC_FAILED' });
     await pass(4000);
     expect(machine.getSnapshot()).toMatchObject({ state: 'connected', context: { location: munich } });
+    expect(await storage.getSelectedLocation()).toEqual(berlin);
   });
 
   it('is left to the system when that reconnects by itself', async () => {

@@ -168,10 +168,14 @@ export class VPNStateMachine {
    * took over; how the attempt itself went stands in the snapshot.
    */
   connect(location?: Location | null): Promise<boolean> {
+    return this._connect(location, true);
+  }
+
+  private _connect(location: Location | null | undefined, isAskedFor: boolean): Promise<boolean> {
     if (this._connectCall) return this._connectCall;
     this.connectionIntentVersion += 1;
     appLog.info('vpn', `connect requested location=${location?.id ?? 'auto'} state=${this._state}`);
-    const call: Promise<boolean> = this._connectInternal(location ?? null).finally(() => {
+    const call: Promise<boolean> = this._connectInternal(location ?? null, isAskedFor).finally(() => {
       if (this._connectCall !== call) return;
       this._connectCall = null;
       this._setStarting(false);
@@ -187,7 +191,7 @@ export class VPNStateMachine {
     this._emit();
   }
 
-  private async _connectInternal(location: Location | null): Promise<boolean> {
+  private async _connectInternal(location: Location | null, isAskedFor: boolean): Promise<boolean> {
     const version = this.connectionIntentVersion;
     const superseded = () => this.connectionIntentVersion !== version || !this._shouldStayConnected;
     const refuse = () => {
@@ -229,7 +233,7 @@ export class VPNStateMachine {
     this._disconnectRequested = false;
     const abort = new AbortController();
     this._abort = abort;
-    await this._run(() => this._connectFlow(location, abort));
+    await this._run(() => this._connectFlow(location, abort, isAskedFor));
     if (this._in('error') && this._autoReconnectAt === null) this._lookAgain();
     return true;
   }
@@ -602,7 +606,11 @@ export class VPNStateMachine {
     this._emit();
   }
 
-  private async _connectFlow(requested: Location | null, abort: AbortController): Promise<void> {
+  private async _connectFlow(
+    requested: Location | null,
+    abort: AbortController,
+    isAskedFor: boolean,
+  ): Promise<void> {
     const { signal } = abort;
     this._pendingNativeServerSwitch = null;
     const markOwnStop = () => {
@@ -639,7 +647,7 @@ export class VPNStateMachine {
     if (status?.isConnected === false) this._readingsWithoutTunnel = 1;
     // Where a regular server stands in for the cellular one that was asked for, the user's choice stays stored.
     const isChosen = !requested?.isLte || requested.id === location?.id;
-    if (location?.id && isChosen) ignoreFailure(keepChoice(location));
+    if (location?.id && isChosen) ignoreFailure(keepChoice(location, isAskedFor));
   }
 
   private _fetchConfig(location: Location | null, signal: AbortSignal): Promise<string | null> {
@@ -839,7 +847,7 @@ export class VPNStateMachine {
       if (!isOvertaken() && (await isVpnPermissionMissing())) this._endIntent();
     }
     if (!this._shouldStayConnected || isOvertaken()) return;
-    await this.connect(location).catch(() => this._scheduleAutoReconnect(location));
+    await this._connect(location, false).catch(() => this._scheduleAutoReconnect(location));
   }
 
   private _clearAutoReconnectTimer(): void {
@@ -1022,11 +1030,16 @@ export class VPNStateMachine {
   }
 }
 
-/** Where the tunnel has only followed the device to another network, the place that it came from stays the choice. */
-async function keepChoice(location: Location): Promise<void> {
+/**
+ * A server to which the tunnel has only followed the network, or which the machine itself has turned to, doesn't take
+ * the place of the user's choice.
+ */
+async function keepChoice(location: Location, isAskedFor: boolean): Promise<void> {
   const isSameSession = storage.sameSession();
-  const isAway = await storage.getString(APP_STORAGE_KEYS.networkSwitchOriginLocationId);
-  if (!isAway && isSameSession()) await storage.setSelectedLocation(location);
+  const held = isAskedFor
+    ? await storage.getString(APP_STORAGE_KEYS.networkSwitchOriginLocationId)
+    : await storage.getSelectedLocation();
+  if (!held && isSameSession()) await storage.setSelectedLocation(location);
 }
 
 function dateFromSeconds(seconds: number | undefined): Date | null {
