@@ -40,6 +40,19 @@ test('a secret that is still being written does not outlive its removal', async 
   expect(await keychain.getGenericPassword({ service: 'x' })).toBe(false);
 });
 
+test('stores that give no answer fail in the end, and are there for the next call', async () => {
+  jest.useFakeTimers();
+  const silence = new Promise<never>(() => undefined);
+  jest.spyOn(simulated.keychain.api, 'getGenericPassword').mockReturnValueOnce(silence);
+  jest.spyOn(simulated.keyValue.api, 'getItem').mockReturnValueOnce(silence);
+  const asked = [keychain.getGenericPassword({ service: 'x' }), keyValueStore.getItem('a')];
+  const next = keychain.getGenericPassword({ service: 'x' });
+  const outcomes = Promise.allSettled([...asked, next]);
+  await jest.advanceTimersByTimeAsync(30_000);
+  expect((await outcomes).map(({ status }) => status)).toEqual(['rejected', 'rejected', 'fulfilled']);
+  jest.useRealTimers();
+});
+
 test('the simulated tunnel keeps the native contract', async () => {
   const vpn = VPNNativeModule!;
   const events: VPNStatusEvent[] = [];

@@ -1,6 +1,10 @@
 import * as Library from 'react-native-keychain';
 import { createSerialChain } from '@/tools/serialChain';
+import { withTimeout } from '@/tools/withTimeout';
 import type { Keychain } from './types';
+
+/** Long enough for the many entries that a new server list brings, which the library writes one after another. */
+const LIMIT_MS = 30_000;
 
 /** Stands for an empty secret, which the library refuses. */
 const EMPTY = '\u0000';
@@ -14,7 +18,8 @@ const chains = new Map<string, ReturnType<typeof createSerialChain>>();
 function inOrder<T>(service: string, work: () => Promise<T>): Promise<T> {
   const chain = chains.get(service) ?? createSerialChain();
   chains.set(service, chain);
-  return chain(work);
+  // Some systems' keychains don't answer now and then. Without an end to that, nobody could sign in or out any more.
+  return chain(() => withTimeout<T>(work(), LIMIT_MS, () => new Error('The keychain gives no answer')));
 }
 
 export const keychain: Keychain = {
