@@ -264,6 +264,26 @@ test('what one account did never travels under the next one’s token', async ()
   expect(JSON.stringify(received())).not.toContain('"42"');
 });
 
+test('a sign-in at whatever moment of a delivery keeps back what the account before did', async () => {
+  const service = start();
+  let epoch = 0;
+  const late: unknown[] = [];
+  jest.spyOn(apiService, 'ingestAnalyticsEvents').mockImplementation(async (events) => {
+    if (storage.getSessionEpoch() !== epoch) late.push(...typesOf(events as AnalyticsEvent[]));
+    return { success: true, data: null };
+  });
+  for (let moment = 0; moment < 20; moment++) {
+    service.setUser(42);
+    epoch = storage.getSessionEpoch();
+    await service.track('of_the_first');
+    const delivery = service.flush();
+    for (let passed = 0; passed < moment; passed++) await null;
+    storage.invalidateSession();
+    await delivery;
+  }
+  expect(late).toEqual([]);
+});
+
 test('without consent nothing is recorded, and what was stored goes', async () => {
   const service = start();
   await service.track('before');

@@ -203,10 +203,12 @@ export class AnalyticsService {
     const generation = this.consentGeneration;
     if (this.flushInFlight || isWithinNext(LONGEST_RETRY_MS, this.flushBlockedUntil, now)) return;
     this.flushInFlight = true;
+    // Before the queue is read: events that a change of account removes meanwhile are still in what it gives.
+    const isSameSession = storage.sameSession();
     try {
       const batch = (await this.queue.read()).slice(0, BATCH_SIZE);
       if (batch.length === 0 || !this.isCurrent(generation)) return;
-      const { settled, failed } = await this.deliver(batch);
+      const { settled, failed } = await this.deliver(batch, isSameSession);
       if (!this.isCurrent(generation)) return;
       await this.queue.remove(settled);
       if (failed) return this.backOff(now);
@@ -250,9 +252,11 @@ export class AnalyticsService {
    * A batch that the service refuses for good is sent again in halves, until only the event that it refuses is
    * left out. Gives the events that needn't be sent again, and whether the others have to wait.
    */
-  private async deliver(batch: AnalyticsEvent[]): Promise<{ settled: AnalyticsEvent[]; failed: boolean }> {
+  private async deliver(
+    batch: AnalyticsEvent[],
+    isSameSession: () => boolean,
+  ): Promise<{ settled: AnalyticsEvent[]; failed: boolean }> {
     const { signal } = this.withdrawal;
-    const isSameSession = storage.sameSession();
     const settled: AnalyticsEvent[] = [];
     const parts = [batch];
     while (parts.length > 0 && isSameSession()) {
