@@ -26,8 +26,10 @@ test('a gift that was paid for without its page is told of to its buyer alone, u
   await enterAs('ann@corvath.example');
   await tellOfUnseenGifts();
   await tellOfUnseenGifts();
-  expect(alert.mock.calls).toEqual([['Your gift is ready', expect.any(String), [expect.anything()]]]);
-  alert.mock.calls[0]![2]![0]!.onPress!();
+  // A note, which the next window shows again, and no question.
+  const note = ['Your gift is ready', expect.any(String), undefined, expect.any(Function)];
+  expect(alert.mock.calls).toEqual([note]);
+  alert.mock.calls[0]![3]!();
   expect(goTo).toHaveBeenCalledWith('GiftSuccess', { orderId: giftId });
 
   expect(await findUnseenGifts()).toHaveLength(1);

@@ -18,9 +18,8 @@ export async function tellOfUnseenGifts(): Promise<boolean> {
     const open = () => {
       if (isSameSession()) navigateRoot('GiftSuccess', { orderId: id });
     };
-    showAlert(i18n.t('gifts.readyTitle'), i18n.t('gifts.readyBody', { days }), [
-      { text: i18n.t('gifts.giftReady'), onPress: open },
-    ]);
+    // Without a button of its own, it outlives its window.
+    showAlert(i18n.t('gifts.readyTitle'), i18n.t('gifts.readyBody', { days }), undefined, open);
   }
   return gifts.some(({ status }) => status === 'pending');
 }
