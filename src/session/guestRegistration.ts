@@ -160,7 +160,8 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
         { reason: messageOf(error) },
         { status: 'failed', errorCode: 'ANONYMOUS_THROW', severity: 'error' },
       );
-      if (outcomeOf(false, false) !== 'stale') await session.applyOfflineGuestTrialFallback();
+      // The service's failures are values: what is thrown comes from the device.
+      if (outcomeOf(false, false) !== 'stale') await session.applyOfflineGuestTrialFallback('device');
       return false;
     } finally {
       session.set({ isLoading: false });

@@ -622,6 +622,17 @@ describe('start', () => {
     expect(session.getValue()).toMatchObject({ isAuthenticated: false, guestAwaits });
   });
 
+  test('a guest whom a full phone can’t keep is awaited, too', async () => {
+    const { session, api } = testSession();
+    api.registerAppUser.mockImplementation(async () => {
+      fillUp();
+      return { success: true, data: { guest_id: '5', token: jwt(), me: me().data } };
+    });
+    start(session);
+    await settle(5000);
+    expect(session.getValue()).toMatchObject({ isAuthenticated: false, guestAwaits: 'device' });
+  });
+
   test('a guest who is awaited stays so through another try that fails', async () => {
     const { session, api } = testSession();
     api.registerAppUser.mockResolvedValue({ success: false, unanswered: true });

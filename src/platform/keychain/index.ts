@@ -4,7 +4,7 @@ import { withTimeout } from '@/tools/withTimeout';
 import type { Keychain } from './types';
 
 /** Long enough for the many entries that a new server list brings, which the library writes one after another. */
-const LIMIT_MS = 30_000;
+const LIMIT_MS = 15_000;
 
 /** Stands for an empty secret, which the library refuses. */
 const EMPTY = '\u0000';
