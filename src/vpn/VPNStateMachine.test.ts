@@ -458,6 +458,17 @@ describe('a tunnel that drops', () => {
     expect(vpn.connectedUri()).toBe(uriOf(paris));
   });
 
+  it('comes back by itself when the system wanted to restore it while a connect waited', async () => {
+    vpn.controls.delayNext('disconnect', 1000);
+    void machine.disconnect();
+    void machine.connect(paris);
+    await pass(500);
+    vpn.dropAndRestore(3000);
+    vpn.refuseNext('CONNECTION_TIMEOUT');
+    await pass(5000);
+    expect(vpn.connectedUri()).toBe(uriOf(paris));
+  });
+
   it('comes back also when the system gives up', async () => {
     vpn.dropAndRestore(60_000);
     expect(isUnderWay(machine.getSnapshot())).toBe(true);

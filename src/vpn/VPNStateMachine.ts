@@ -214,14 +214,14 @@ export class VPNStateMachine {
     if (!(await requestAndroidVpnConsent())) return refuse();
     if (superseded()) return false;
 
-    this._nativeReconnectManagedBySystem = false;
-    this._nativeConnectFailureCause = null;
     this._clearAutoReconnectTimer();
     this._cancelPendingRetry();
     while (this._operation) {
       await settled(this._operation);
       if (superseded()) return false;
     }
+    this._nativeReconnectManagedBySystem = false;
+    this._nativeConnectFailureCause = null;
     if (this._state === 'error') this._transition('idle', NO_FAILURE);
     if (this._in('connected') && this._context.error) {
       // The new tunnel takes the place of the one that couldn't be stopped.
