@@ -702,6 +702,7 @@ describe('a tunnel from outside', () => {
     fetchConfig.mockRejectedValue(new Error('no network'));
     await machine.connect(paris);
     expect(state()).toBe('error');
+    vpn.controls.failNext('getStatus');
     vpn.startFromOutside(uriOf(frankfurt));
     await pass();
     expect(machine.getSnapshot()).toMatchObject({

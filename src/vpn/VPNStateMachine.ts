@@ -534,8 +534,8 @@ export class VPNStateMachine {
       // The connect or disconnect under way decides what becomes of the tunnel.
       if (this._operation) return;
       this._adoptTunnel(startedAt);
-      // The tunnel needn't run over the server that was used last.
-      const status = await readTunnelStatus();
+      // The tunnel needn't run over the server that was used last. A busy native side answers the second time.
+      const status = (await readTunnelStatus()) ?? (await readTunnelStatus());
       if (status?.isConnected && !superseded()) await this._followTunnel(status, superseded);
       return;
     }
