@@ -107,7 +107,7 @@ test('a gift paid for in a bank that ended the application is told of at the sta
   const [payment] = [...stage.backend.state.commerce.payments.values()].slice(-1);
   await fetch(`${stage.backend.url}/pay/${payment!.id}/pay`, { method: 'POST' });
   await page.reload();
-  await press(page, 'Gift details');
+  await press(page, 'OK');
   const code = await page.getByText(/^CRVT-/).innerText();
   await press(page, 'Done');
   expect(await buyGift(page)).not.toContain(code);
