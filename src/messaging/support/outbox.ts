@@ -87,31 +87,28 @@ export async function openOutbox(): Promise<void> {
   if (!kept || isRead || !isSameSession()) return;
   isRead = true;
   const [draft, sent] = [kept[0] ?? '', parseList<Sent>(kept[1])];
-  const cutOff = sent.filter(({ state }) => state === 'sending');
-  const unsent = cutOff.filter(({ isFromUser }) => isFromUser).map(({ text }) => text);
-  const offered = joined([...unsent, draft]);
+  const cutOff = sent.filter(({ state, isFromUser }) => state === 'sending' && isFromUser);
+  const offered = joined([...cutOff.map(({ text }) => text), draft]);
   supportDraft.set((typed) => joined([offered, typed]));
   // Whether a text arrived that the user has given up is no question any more, nor whether a file did: it is gone.
-  const doubtful = sent.filter(({ state, text }) => state === 'unclear' && text && offered.includes(text));
-  const unclear = [...doubtful, ...cutOff.filter(({ known, text }) => known && text)].map((one): Sent => ({
-    ...one,
-    state: 'unclear',
-  }));
+  const isOpen = ({ state, known, text }: Sent) =>
+    known && text && (state === 'sending' || (state === 'unclear' && offered.includes(text)));
+  const unclear = sent.filter(isOpen).map((one): Sent => ({ ...one, state: 'unclear' }));
   outbox.patch({ sent: [...unclear, ...outbox.get().sent] });
   keepOutbox();
 }
 
-export function keepOutbox(): void {
+export function keepOutbox(triesLeft = 1): void {
   if (!isRead) return;
   const { sent, waiting } = outbox.get();
   const unsent = joined([...waiting.map(({ text }) => text), supportDraft.get()]);
-  // At worst a restart loses the text.
+  // A busy store gets a second try. At worst a restart loses the text.
   storage
     .setStrings([
       [APP_STORAGE_KEYS.supportDraft, unsent],
       [APP_STORAGE_KEYS.supportSent, JSON.stringify(sent)],
     ])
-    .catch(() => undefined);
+    .catch(() => triesLeft > 0 && keepOutbox(triesLeft - 1));
 }
 
 /** A chat is in sight until the result is called. Then nobody sees what waits beside the field: it joins the text. */

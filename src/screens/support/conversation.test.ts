@@ -303,6 +303,15 @@ test('a text that storage could not read at first is not written over', async ()
   await until(() => chat.draft.get() === 'It began at noon\nHello?');
 });
 
+test('a text is kept over a restart when the store refuses it once', async () => {
+  const chat = await opened(NEW);
+  jest.spyOn(storage, 'setStrings').mockRejectedValueOnce(new Error('Busy'));
+  chat.type('It began at noon');
+  await new Promise(setImmediate);
+  restart();
+  expect((await opened(NEW)).draft.get()).toBe('It began at noon');
+});
+
 test('the answer to a message does not take the user out of the ticket they went on to', async () => {
   const chat = await opened(NEW);
   await chat.sendText('First');
