@@ -1,4 +1,5 @@
 import { writeFlag } from '@/core/flags';
+import { api } from '@/api/transport';
 import { APP_STORAGE_KEYS } from '@/core/storageKeys';
 import { getDeviceId } from '@/core/identity';
 import { clearOfflineSession, saveOfflineSession } from '@/core/offlineSession';
@@ -158,7 +159,8 @@ export function accountChange(session: Session): AccountChange {
   async function endBrokenSession(change: Change, newToken: string): Promise<void> {
     const stored = await storage.getAuthToken().catch(() => null);
     if (change.isOvertaken()) return;
-    if (stored !== null && stored !== newToken) {
+    // The new token may have been renewed since.
+    if (stored !== null && !api.isSameSignIn(stored, newToken)) {
       identifyUser(session);
       const { subscription } = session.store.get();
       return quietly(() => persistVpnSubscriptionAccess(subscription));
