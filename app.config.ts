@@ -5,6 +5,7 @@ import { version } from './package.json';
 import { withOwnActivity } from './plugins/mainActivity';
 import { withoutTransfer } from './plugins/noTransfer';
 import { withNotificationIcon } from './plugins/notificationIcon';
+import { withoutResending } from './plugins/sendOnce';
 import { withTvLauncher } from './plugins/tvLauncher';
 import { ALLOWED_PAYMENT_APP_SCHEMES } from './src/commerce/bankSchemes';
 import { APPLICATION_ID, URL_SCHEME } from './src/core/constants';
@@ -87,7 +88,9 @@ const withQueries: ConfigPlugin = (given) =>
     return change;
   });
 
-export default withoutTransfer(withNotificationIcon(withTvLauncher(withOwnActivity(withQueries(config)))));
+export default withoutTransfer(
+  withoutResending(withNotificationIcon(withTvLauncher(withOwnActivity(withQueries(config))))),
+);
 
 function monoFont(fontFamily: string, file: string, weight: number) {
   const path = `@expo-google-fonts/jetbrains-mono/${file}/JetBrainsMono_${file}.ttf`;
