@@ -9,7 +9,7 @@ import { until } from '@/tools/testUntil';
 import { handleDeepLink, handlePushDeepLink } from './deepLinks';
 import { rootNavigationRef } from './navigate';
 
-jest.mock('@/platform/alerts', () => ({ showAlert: jest.fn() }));
+jest.mock('@/platform/alerts', () => ({ showAlert: jest.fn(), isAlertOpen: jest.fn() }));
 
 const session = {
   linkTelegramAccount: jest.fn(async () => true),
@@ -122,6 +122,13 @@ test('a link that nobody asked for here replaces an account, be it a guest, only
   expect(session.linkTelegramAccount).not.toHaveBeenCalled();
   expect(showAlert.mock.calls[0]![0]).toBe('Sign in to another account?');
   expect(showAlert.mock.calls[0]![1]).toContain('Your unsent message to support will be deleted.');
+
+  // Somebody goes back to the message with the link, and opens it again.
+  const later = jest.spyOn(Date, 'now').mockReturnValue(Date.now() + 5000);
+  jest.mocked(alerts.isAlertOpen).mockReturnValueOnce(true);
+  await open('from-a-web-page');
+  expect(showAlert).toHaveBeenCalledTimes(1);
+  later.mockRestore();
   showAlert.mock.calls[0]![2]![1]!.onPress!();
   expect(session.linkTelegramAccount).toHaveBeenCalledTimes(1);
 

@@ -6,7 +6,7 @@ import { appEvents } from '@/core/events';
 import { fetchIsOnline } from '@/core/reachability';
 import { isSignInRequested } from '@/core/signInRequest';
 import { i18n } from '@/i18n/i18n';
-import { showAlert } from '@/platform/alerts';
+import { isAlertOpen, showAlert } from '@/platform/alerts';
 import { isWithinLast } from '@/tools/dates';
 import { firstString } from '@/tools/jsonRecord';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
@@ -131,7 +131,8 @@ const tokensConsumed = new Set<string>();
 /** Follows a link that the system delivered. */
 export function handleDeepLink(link: string, session: LinkSession): void {
   // The system sometimes delivers one tap twice.
-  if (link === last.link && isWithinLast(REPEAT_MS, last.at)) return;
+  const isRepeated = link === last.link;
+  if (isRepeated && isWithinLast(REPEAT_MS, last.at)) return;
   last = { link, at: Date.now() };
   void rememberAttribution(link);
 
@@ -140,6 +141,8 @@ export function handleDeepLink(link: string, session: LinkSession): void {
     const token = queryOf(link)?.get('token');
     // A link that has signed in already does nothing, so there is nothing to ask the user either.
     if (!token || isSpent(token)) return;
+    // The question about it is still open.
+    if (isRepeated && isAlertOpen()) return;
     void askBeforeReplacing(() => void signInOnce(token, () => signIn(token, session)));
     return;
   }
