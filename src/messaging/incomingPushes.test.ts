@@ -1,3 +1,4 @@
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import * as navigate from '@/navigation/navigate';
 import { simulated } from '@/platform/testing';
 import { queryClient } from '@/queries/queryClient';
@@ -132,6 +133,16 @@ test('an old message in the list of the system leads only the account that it wa
   push.tap(message({ screen: 'Help', sent_time: String(Date.now() + 1000) }));
   await settle();
   expect(opened).toEqual(['Plans', 'Help']);
+});
+
+test('a clock that was ahead when the account came holds back no later message', async () => {
+  const tomorrow = Date.now() + 86_400_000;
+  await storage.setString(APP_STORAGE_KEYS.pushAccount, `${tomorrow} ann`);
+  start('ann');
+  await settle();
+  push.tap(message({ screen: 'Plans' }));
+  await settle();
+  expect(opened).toEqual(['Plans']);
 });
 
 test('the notification that started the application waits for its account, and leads once', async () => {

@@ -86,7 +86,8 @@ async function accountSince(accountId: string): Promise<number> {
   const key = APP_STORAGE_KEYS.pushAccount;
   const last = await storage.getString(key).catch(() => 'unreadable');
   const isSame = last === null || last.endsWith(` ${accountId}`);
-  const since = isSame ? Number.parseInt(last ?? '0', 10) : Date.now();
+  // The clock may have been ahead when the account came.
+  const since = Math.min(isSame ? Number.parseInt(last ?? '0', 10) : Infinity, Date.now());
   await storage.setString(key, `${since} ${accountId}`).catch(() => undefined);
   return since;
 }
