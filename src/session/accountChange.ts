@@ -185,7 +185,7 @@ export function accountChange(session: Session): AccountChange {
         const tunnel = await services.lookAtTunnel();
         giveWay();
         await closeGate();
-        await services.vpn.disconnect();
+        await services.vpn.disconnect({ isSwitchOff: false });
         await quietly(services.clearPresencePulse);
         // A guest's unsent message to support goes along: whoever signs in is the one who typed it.
         const typed = wasGuest ? await readSupportTexts().catch(() => []) : [];

@@ -76,7 +76,10 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
     if (outcomeOf(true, true) === 'stale') return false;
     if (tunnel) {
       // The previous account's tunnel may still be up. It isn't stopped earlier: the registration may have needed it.
-      await Promise.allSettled([services.vpn.disconnect(), services.clearPresencePulse()]);
+      await Promise.allSettled([
+        services.vpn.disconnect({ isSwitchOff: false }),
+        services.clearPresencePulse(),
+      ]);
       if (outcomeOf(true, true) === 'stale') return false;
     }
     const { token, refreshToken, guest_id } = answer.data;

@@ -102,6 +102,8 @@ export class VPNStateMachine {
   private _silentReadings: number | null = null;
   /** The user wants to be connected; only then does the machine reconnect. */
   private _shouldStayConnected = false;
+  /** Somebody has switched off, and nothing has connected since. */
+  private _isSwitchedOff = false;
   private _callOffReconnect: (() => void) | null = null;
   private _autoReconnectAttempts = 0;
   private readonly _hiddenTries = new HiddenTries();
@@ -163,6 +165,10 @@ export class VPNStateMachine {
     return this.connectionIntentVersion;
   }
 
+  isSwitchedOff(): boolean {
+    return this._isSwitchedOff;
+  }
+
   /**
    * Connects to the location, or to the best one. False means that a gate refused or that a newer request
    * took over; how the attempt itself went stands in the snapshot.
@@ -174,6 +180,7 @@ export class VPNStateMachine {
   private _connect(location: Location | null | undefined, isAskedFor: boolean): Promise<boolean> {
     if (this._connectCall) return this._connectCall;
     this.connectionIntentVersion += 1;
+    this._isSwitchedOff = false;
     appLog.info('vpn', `connect requested location=${location?.id ?? 'auto'} state=${this._state}`);
     const call: Promise<boolean> = this._connectInternal(location ?? null, isAskedFor).finally(() => {
       if (this._connectCall !== call) return;
@@ -243,8 +250,10 @@ export class VPNStateMachine {
     ignoreFailure(this.syncWithNativeTunnelState());
   }
 
-  async disconnect(): Promise<void> {
+  /** Whoever stops the tunnel only to bring it back, as a change of account does, says that this is no switch-off. */
+  async disconnect({ isSwitchOff = true } = {}): Promise<void> {
     this.connectionIntentVersion += 1;
+    if (isSwitchOff) this._isSwitchedOff = true;
     appLog.info('vpn', `disconnect requested state=${this._state}`);
     // A connect asked for after this is a new one, also while the old call still winds up.
     this._connectCall = null;
@@ -322,7 +331,7 @@ export class VPNStateMachine {
       return 'superseded';
     }
     const expected = this.connectionIntentVersion + 1;
-    const stopped = this.disconnect();
+    const stopped = this.disconnect({ isSwitchOff: false });
     this._setStarting(true);
     await stopped;
     return this.connectionIntentVersion === expected ? this.connect(location) : 'superseded';
@@ -565,6 +574,7 @@ export class VPNStateMachine {
 
   /** Becomes connected to a tunnel that something else started. */
   private _adoptTunnel(startedAt: Date | null, patch: Partial<VPNContext> = {}): void {
+    this._isSwitchedOff = false;
     this._transition('connected', {
       ...NO_FAILURE,
       ...patch,
@@ -940,7 +950,9 @@ export class VPNStateMachine {
     const version = this.connectionIntentVersion;
     const access = await confirmVpnAccess();
     if (access === 'allowed' || access === 'unreadable') return;
-    if (this.connectionIntentVersion === version && this._state === 'connected') await this.disconnect();
+    if (this.connectionIntentVersion === version && this._state === 'connected') {
+      await this.disconnect({ isSwitchOff: false });
+    }
   }
 
   private _stopActivityHeartbeat(): void {

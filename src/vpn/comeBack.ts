@@ -20,9 +20,11 @@ export async function lookAtTunnel(): Promise<VPNSnapshot> {
 
 /**
  * A change of account takes the tunnel down. This brings it back under the new account, to the same place where
- * it has that, unless the user or another change of account comes first. Never fails.
+ * it has that, unless the user has switched off meanwhile, or another request or change of account comes first.
+ * Never fails.
  */
 export async function comeBackTo(place: Location | null): Promise<void> {
+  if (vpnMachine.isSwitchedOff()) return;
   const isSameSession = storage.sameSession();
   const intent = vpnMachine.getConnectionIntentVersion();
   const isOvertaken = () => !isSameSession() || vpnMachine.getConnectionIntentVersion() !== intent;
