@@ -77,6 +77,7 @@ beforeEach(async () => {
   await allowVpn();
   jest.spyOn(subscriptionCache, 'getLocationsCachedSync').mockReturnValue(catalogue);
   jest.spyOn(subscriptionCache, 'bestLocation').mockResolvedValue(paris);
+  jest.spyOn(subscriptionCache, 'refresh').mockResolvedValue(catalogue);
   jest.spyOn(subscriptionCache, 'syncNativeFailoverPool').mockResolvedValue(undefined);
   jest.spyOn(apiService, 'touchCurrentDeviceActivity').mockResolvedValue({ success: true, data: null });
   jest.spyOn(apiService, 'getPulseToken').mockResolvedValue({ success: false, error: 'none' });

@@ -26,7 +26,12 @@ import {
 } from './errors';
 import { confirmVpnAccess, readVpnAccess, requestAndroidVpnConsent } from './gates';
 import { HiddenTries } from './hiddenTries';
-import { chooseLocation, pickSameCountryFallback, resolveLocationForUri } from './locations';
+import {
+  chooseLocation,
+  pickSameCountryFallback,
+  readCatalogueAnew,
+  resolveLocationForUri,
+} from './locations';
 import { isVPNModuleAvailable, isVpnPermissionMissing, readTunnelStatus } from './nativeBridge';
 import { refreshPresencePulse } from './presencePulse';
 import {
@@ -856,6 +861,7 @@ export class VPNStateMachine {
       await untilInFront();
       if (!isOvertaken() && (await isVpnPermissionMissing())) this._endIntent();
     }
+    if (this._shouldStayConnected && this._in('error')) await readCatalogueAnew();
     if (!this._shouldStayConnected || isOvertaken()) return;
     await this._connect(location, false).catch(() => this._scheduleAutoReconnect(location));
   }

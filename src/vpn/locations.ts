@@ -6,6 +6,8 @@ import { isSameCountry, lowestPing, successorOf } from '@/servers/pings';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import type { Location } from '@/core/records';
 import { storage } from '@/core/storage';
+import { isWithinLast } from '@/tools/dates';
+import { withTimeout } from '@/tools/withTimeout';
 import { untilAborted } from './steps';
 
 /**
@@ -35,6 +37,20 @@ export async function chooseLocation(
 export async function storedLocations(): Promise<Location[]> {
   if (subscriptionCache.getLocationsCachedSync().length === 0) await subscriptionCache.primeDiskCache();
   return subscriptionCache.getLocationsCachedSync();
+}
+
+const READ_ANEW_EVERY_MS = 300_000;
+const READ_ANEW_LIMIT_MS = 5000;
+let readAnewAt = 0;
+
+/**
+ * For a connect that follows a failed one: the service may have moved its servers since the catalogue was read.
+ * May be called as often as one likes, and never fails.
+ */
+export async function readCatalogueAnew(): Promise<void> {
+  if (isWithinLast(READ_ANEW_EVERY_MS, readAnewAt)) return;
+  readAnewAt = Date.now();
+  await withTimeout(subscriptionCache.refresh(), READ_ANEW_LIMIT_MS, () => undefined);
 }
 
 /** What the account may use: a free one has its own place, as the list of locations shows it. */
