@@ -53,6 +53,18 @@ test('stores that give no answer fail in the end, and are there for the next cal
   jest.useRealTimers();
 });
 
+test('a keychain that hangs is waited for only once', async () => {
+  jest.useFakeTimers();
+  const silence = new Promise<never>(() => undefined);
+  const reading = jest.spyOn(simulated.keychain.api, 'getGenericPassword').mockReturnValue(silence);
+  const ask = () => keychain.getGenericPassword({ service: 'x' }).catch(() => 'failed');
+  const asked = Promise.all([ask(), ask(), ask()]);
+  await jest.advanceTimersByTimeAsync(17_000);
+  expect(await asked).toEqual(['failed', 'failed', 'failed']);
+  reading.mockRestore();
+  jest.useRealTimers();
+});
+
 test('the simulated tunnel keeps the native contract', async () => {
   const vpn = VPNNativeModule!;
   const events: VPNStatusEvent[] = [];
