@@ -62,6 +62,18 @@ test('what one account did is not told under the next one', async () => {
   expect([ingestUserEvent.mock.calls, queued()]).toEqual([[], []]);
 });
 
+test('an event that is being stored while the account changes stays out of the next one’s queue', async () => {
+  const { enqueueEvent, storage } = await start();
+  controls.delayNext('getItem', 50);
+  const stored = enqueueEvent('paywall_viewed');
+  await jest.advanceTimersByTimeAsync(10);
+  storage.invalidateSession();
+  await storage.clearAccountEntries();
+  await jest.advanceTimersByTimeAsync(50);
+  await stored;
+  expect(queued()).toEqual([]);
+});
+
 test('a change of account during the delivery ends it', async () => {
   const { enqueueEvent, flushPushEvents, ingestUserEvent, storage } = await start();
   for (const type of ['a', 'b']) await enqueueEvent(type);

@@ -163,8 +163,11 @@ function trim(queue: QueuedPushEvent[]): QueuedPushEvent[] {
 }
 
 function changeQueue(change: (queue: QueuedPushEvent[]) => QueuedPushEvent[]): Promise<void> {
+  const isSameSession = storage.sameSession();
   return changeInOrder(async () => {
     const next = change(await readQueue());
+    // A change of account has emptied the queue meanwhile, or will.
+    if (!isSameSession()) return;
     // An event that can't be kept is lost: it isn't worth an error to whoever caused it.
     await keyValueStore.setItem(QUEUE_KEY, JSON.stringify(next)).catch(() => undefined);
   });

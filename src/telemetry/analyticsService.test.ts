@@ -264,6 +264,17 @@ test('what one account did never travels under the next one’s token', async ()
   expect(JSON.stringify(received())).not.toContain('"42"');
 });
 
+test('an event is told of whoever was here when it happened', async () => {
+  const service = start();
+  const recorded = service.track('before_the_sign_in');
+  service.setUser(43);
+  await recorded;
+  await service.flush();
+  const event = received().find(({ event_type }) => event_type === 'before_the_sign_in');
+  expect(event?.payload).toMatchObject({ identity_type: 'device' });
+  expect(event?.payload).not.toHaveProperty('user_id');
+});
+
 test('a sign-in at whatever moment of a delivery keeps back what the account before did', async () => {
   const service = start();
   let epoch = 0;

@@ -36,6 +36,14 @@ const FIRST_RETRY_MS = 5000;
 const LONGEST_RETRY_MS = 300_000;
 const NEW_SESSION_AFTER_MS = 120_000;
 
+interface EventUser {
+  id: string;
+  identityType: string;
+  accountId: string;
+}
+
+const DEVICE_ONLY: EventUser = { id: '', identityType: 'device', accountId: '' };
+
 /**
  * Product analytics: keeps what happens in a queue on the device and delivers it in batches. Without the
  * user's consent it records nothing. Recording never waits for the network and never fails its caller.
@@ -52,9 +60,7 @@ export class AnalyticsService {
   private deviceId = '';
   private sessionId = newId('sess');
   private backgroundedAt = 0;
-  private userId = '';
-  private identityType = 'device';
-  private accountId = '';
+  private user = DEVICE_ONLY;
   private experiments: Record<string, unknown> = {};
   private flushBlockedUntil = 0;
   private flushFailures = 0;
@@ -131,9 +137,12 @@ export class AnalyticsService {
     identityType = 'account',
     accountId?: string | number | null,
   ): void {
-    this.userId = userId ? String(userId) : '';
-    this.identityType = this.userId ? identityType : 'device';
-    this.accountId = accountId ? String(accountId) : this.userId;
+    const id = userId ? String(userId) : '';
+    this.user = {
+      id,
+      identityType: id ? identityType : DEVICE_ONLY.identityType,
+      accountId: accountId ? String(accountId) : id,
+    };
   }
 
   setExperiments(assignments: unknown): void {
@@ -168,7 +177,8 @@ export class AnalyticsService {
 
   /** Resolves when the event is in the queue, or lost; never fails. */
   async track(given: string, properties: EventPayload = {}, meta: AnalyticsEventMeta = {}): Promise<void> {
-    const isOfAccount = this.userId !== '';
+    // Who it is may change before the event is recorded.
+    const { user } = this;
     const isSameSession = storage.sameSession();
     try {
       if (!this.initialized) await this.init();
@@ -179,8 +189,8 @@ export class AnalyticsService {
 
       const { name, copies } = recordedNames(given);
       const safeMeta = scrubTelemetry(meta) as AnalyticsEventMeta;
-      const payload = this.payloadOf(scrubTelemetry(properties) as EventPayload, safeMeta);
-      const isStillWanted = () => this.isCurrent(generation) && (!isOfAccount || isSameSession());
+      const payload = this.payloadOf(scrubTelemetry(properties) as EventPayload, safeMeta, user);
+      const isStillWanted = () => this.isCurrent(generation) && (!user.id || isSameSession());
       await this.queue.add(this.recordOf(name, payload, safeMeta), isStillWanted);
       for (const copy of copies) {
         await this.queue.add(this.recordOf(copy, { ...payload, alias_of: name }, safeMeta), isStillWanted);
@@ -295,7 +305,7 @@ export class AnalyticsService {
     this.deviceId = deviceId;
   }
 
-  private payloadOf(properties: EventPayload, meta: AnalyticsEventMeta): EventPayload {
+  private payloadOf(properties: EventPayload, meta: AnalyticsEventMeta, user: EventUser): EventPayload {
     const status = properties.user_status;
     return {
       ...properties,
@@ -309,9 +319,9 @@ export class AnalyticsService {
       user_status: String(
         status === undefined || status === null || status === '' ? this.userStatus : status,
       ),
-      identity_type: this.identityType,
-      ...(this.userId && { user_id: this.userId }),
-      ...(this.accountId && { account_id: this.accountId }),
+      identity_type: user.identityType,
+      ...(user.id && { user_id: user.id }),
+      ...(user.accountId && { account_id: user.accountId }),
       ...(Object.keys(this.experiments).length > 0 && { experiments: this.experiments }),
     };
   }

@@ -5,6 +5,7 @@ import type { ServiceIncident } from '@/api/endpoints/telemetry';
 import { resolveSubscriptionAccess } from '@/core/subscription';
 import { normalizeSubscription } from '@/core/subscriptionRecord';
 import { i18n } from '@/i18n/i18n';
+import { storage } from '@/core/storage';
 import { simulated } from '@/platform/testing';
 import { usedPercent } from '@/screens/shared/TrafficBar';
 import { ThemeProvider } from '@/ui/theme';
@@ -122,6 +123,14 @@ test('each traffic milestone is reported once for a period', async () => {
     'traffic_milestone_80',
     'traffic_exhausted',
   ]);
+});
+
+test('a traffic milestone of one account is not told as the next one’s', async () => {
+  const milestone = { isExhausted: true, resetText: 'other', usedRatio: 1, remainingBytes: 0 };
+  const reported = reportTrafficMilestone(milestone);
+  storage.invalidateSession();
+  await reported;
+  expect(simulated.keyValue.entries.get('@corvath:event_queue_v1')).toBeUndefined();
 });
 
 test('the end of the traffic is news once for a period, and when nobody knows', async () => {

@@ -18,6 +18,7 @@ const inOrder = createSerialChain();
 /** Reports that free traffic runs low or has run out, each once for a traffic period. Never fails. */
 export async function reportTrafficMilestone(milestone: TrafficMilestone): Promise<void> {
   const { isExhausted, resetText, usedRatio, remainingBytes } = milestone;
+  const isSameSession = storage.sameSession();
   const key = `${APP_STORAGE_KEYS.trafficMilestone}${isExhausted ? '100' : '80'}:${resetText}`;
   try {
     const isNew = await inOrder(async () => {
@@ -25,7 +26,7 @@ export async function reportTrafficMilestone(milestone: TrafficMilestone): Promi
       await writeFlag(key, true);
       return true;
     });
-    if (!isNew) return;
+    if (!isNew || !isSameSession()) return;
     const payload = { traffic_reset_at: resetText, used_ratio: usedRatio, remaining_bytes: remainingBytes };
     analyticsService.trackNow(isExhausted ? 'traffic_exhausted_seen' : 'traffic_milestone_80', payload);
     await trackTrafficMilestonePushEvent(isExhausted, payload);
