@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { latestAccount, turnSwitch } from '../backend/switches';
 import { onDevice, setStage } from './device';
 import { comeBack, openTab, press, shows } from './home';
-import { codeField, inviteFrom, openAsOwner, openSignedOut } from './joining';
+import { codeField, confirmEmail, inviteFrom, openAsOwner, openSignedOut } from './joining';
 
 const stage = setStage();
 
@@ -126,4 +126,6 @@ test('a member and a guest are offered only what is theirs to do', async () => {
   await openAccount(guest);
   await press(guest, 'Save account');
   await shows(guest, 'Link an email or Telegram');
+  await confirmEmail(stage, guest, 'saved@example.org', 'Save account');
+  await shows(guest, 'Sign-in methods');
 });

@@ -62,7 +62,7 @@ test('a guest buys a month that renews, is protected a moment later, and every t
   await press(page, 'Back');
   // A guest can't change the renewal, so the row leads to where the guest becomes an owner.
   await press(page, /^Auto-renewal/);
-  await shows(page, 'Link an email or Telegram');
+  await shows(page, /^Add an email or Telegram first/);
 });
 
 test.each([

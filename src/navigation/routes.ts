@@ -66,7 +66,8 @@ export type RouteParams = {
   Main: NavigatorScreenParams<TabParams> | undefined;
   Locations: { selectedLocationId?: string } | undefined;
   Register: undefined;
-  AccountAccess: { intent?: 'login' | 'save' } | undefined;
+  /** `reason` says why a guest was led here: only an owner can switch the renewal off. */
+  AccountAccess: { intent?: 'login' | 'save'; reason?: 'renewal' } | undefined;
   ConnectionSuccess: { tunnelIp?: string; locationLabel?: string } | undefined;
   Trust: undefined;
   About: undefined;

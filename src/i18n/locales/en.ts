@@ -361,6 +361,7 @@ export const enStrings = {
     saveChip: 'Save access',
     saveTitle: 'Link an email or Telegram',
     saveBody: 'Add an email or Telegram so you can sign in on another device.',
+    renewalBody: 'Add an email or Telegram first. Then you can turn off auto-renewal under Account.',
     loginChip: 'Sign in',
     loginTitle: 'Sign in to use your subscription',
     loginBody: 'Use the email or Telegram of the account that has the subscription.',

@@ -364,6 +364,8 @@ export const ruStrings: CompleteTable = {
     saveChip: 'Сохранение доступа',
     saveTitle: 'Привяжите email или Telegram',
     saveBody: 'Добавьте email или Telegram, чтобы войти на другом устройстве.',
+    renewalBody:
+      'Сначала добавьте email или Telegram. После этого автопродление можно отключить в разделе «Аккаунт».',
     loginChip: 'Вход',
     loginTitle: 'Войдите, чтобы пользоваться подпиской',
     loginBody: 'Укажите email или Telegram аккаунта, в котором есть подписка.',

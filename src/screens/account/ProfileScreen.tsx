@@ -118,7 +118,6 @@ export function ProfileScreen() {
         account={account}
         deviceCount={deviceCount}
         renewal={renewal}
-        onSaveAccount={saveAccount}
         onPaymentMethod={showPaymentMethod}
       />
       <BindingsSection

@@ -27,13 +27,12 @@ interface AccessSectionProps {
   account: ShownAccount;
   deviceCount: number | undefined;
   renewal: Renewal;
-  onSaveAccount: () => void;
   onPaymentMethod: () => void;
 }
 
 /** What the account may use, and for how long. */
 export function AccessSection(props: AccessSectionProps) {
-  const { account, deviceCount, renewal, onSaveAccount, onPaymentMethod } = props;
+  const { account, deviceCount, renewal, onPaymentMethod } = props;
   const { subscription, userRole, isMember, isFreeTier } = account;
   const { t } = useTranslation();
   const navigation = useNavigation();
@@ -44,11 +43,12 @@ export function AccessSection(props: AccessSectionProps) {
   const isUnknown = initialSubscriptionSyncPending && access.kind === 'ended';
   const maxDevices = subscription?.maxDevices ?? subscription?.devicesLimit ?? DEFAULT_MAX_DEVICES;
   const choosePlan = isMember ? undefined : () => navigation.navigate('Plans');
+  const saveForRenewal = () => navigation.navigate('AccountAccess', { intent: 'save', reason: 'renewal' });
   const pressRenewal = () => {
     if (!subscription) return undefined;
     if (userRole === 'owner') return renewalPress(subscription, renewal, onPaymentMethod);
     // Only an owner can switch the renewal off, so a guest who has it on is led to becoming one.
-    return userRole === 'guest' && subscription.autoRenew ? onSaveAccount : undefined;
+    return userRole === 'guest' && subscription.autoRenew ? saveForRenewal : undefined;
   };
   return (
     <Section

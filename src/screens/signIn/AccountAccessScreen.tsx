@@ -20,7 +20,7 @@ export function AccountAccessScreen() {
   const { t } = useTranslation();
   const navigation = useNavigation();
   const { user, userRole } = useAuth();
-  const intent = useRoute<RouteProp<RouteParams, 'AccountAccess'>>().params?.intent ?? 'save';
+  const { intent = 'save', reason } = useRoute<RouteProp<RouteParams, 'AccountAccess'>>().params ?? {};
   // A device that joined somebody's subscription has no account of its own to add to.
   const isBinding = intent === 'save' && userRole !== 'child';
   const showsEmail = !isBinding || !user?.emailVerified;
@@ -29,13 +29,17 @@ export function AccountAccessScreen() {
   const { email, telegram, apple, sentTo } = access;
   const isChoosing = sentTo === null;
   const isAllLinked = !showsEmail && !showsTelegram;
+  const bodyKey =
+    reason === 'renewal' && userRole === 'guest'
+      ? 'accountAccess.renewalBody'
+      : bodyOf(intent, showsEmail, showsTelegram);
 
   return (
     <CRScreen keyboardAware contentStyle={styles.column}>
       <CRTopBar title={t('accountAccess.topBar')} onBack={() => navigation.goBack()} />
       <View style={styles.head}>
         <CRTitle>{t(titleOf(intent, isAllLinked))}</CRTitle>
-        <CRText style={styles.body}>{t(bodyOf(intent, showsEmail, showsTelegram))}</CRText>
+        <CRText style={styles.body}>{t(bodyKey)}</CRText>
       </View>
       {showsEmail ? <AccountEmailCard access={access} isLogin={intent === 'login'} /> : null}
       {showsEmail && showsTelegram && isChoosing ? (

@@ -1,5 +1,6 @@
 import { CommonActions } from '@react-navigation/native';
-import { navigateRoot, rootNavigationRef } from '@/navigation/navigate';
+import { navigateMainTab, navigateRoot, rootNavigationRef } from '@/navigation/navigate';
+import type { RouteName, TabName } from '@/navigation/routes';
 import { storage } from '@/core/storage';
 import { delay } from '@/tools/withTimeout';
 
@@ -20,13 +21,36 @@ export function resetToMain(): void {
 
 /** Waits for the tabs, so that the plans have something to go back to. */
 export async function openPlansAboveMain(): Promise<void> {
+  if (await seesMain()) navigateRoot('Plans');
+}
+
+/**
+ * Remembers the screen below the present one. The check of the device's slot closes it while the account is being
+ * saved, and the user would find themselves on the home tab instead.
+ */
+export function rememberPlace(): () => Promise<void> {
+  const state = mountedStack();
+  const place = state?.routes[state.index - 1];
+  return async () => {
+    if (!place || !(await seesMain())) return;
+    const routes = mountedStack()!.routes;
+    // It is still there, or the user has gone on to something else.
+    if (routes.length > 1 || routes[0]!.key === place.key) return;
+    if (place.name !== 'Main') return navigateRoot(place.name as RouteName, place.params);
+    const tab = place.state?.routes[place.state.index ?? 0]?.name;
+    if (tab) navigateMainTab(tab as TabName);
+  };
+}
+
+/** Waits until the slot was checked; false when that takes too long or another session began. */
+async function seesMain(): Promise<boolean> {
   const isSameSession = storage.sameSession();
   let waited = 0;
   do {
     await delay(STEP_MS);
     waited += STEP_MS;
   } while (!hasMain() && waited < SLOT_CHECK_MS);
-  if (hasMain() && isSameSession()) navigateRoot('Plans');
+  return hasMain() && isSameSession();
 }
 
 function hasMain(): boolean {

@@ -8,6 +8,7 @@ import { useAuth } from '@/session/useAuth';
 import { useSessionEntry } from '@/session/useSessionEntry';
 import { givenEmail } from '@/screens/shared/keptTexts';
 import { useTelegramWay } from '@/screens/shared/useTelegramWay';
+import { rememberPlace } from './afterSignIn';
 import { useAppleSignIn } from './useAppleSignIn';
 import { useOvertaken } from './useOvertaken';
 import { useWay } from './useWay';
@@ -65,8 +66,10 @@ export function useAccountAccess(isBinding: boolean) {
     }
     const { data } = answer;
     if ('accessToken' in data && data.accessToken && data.user) {
+      const comeBack = rememberPlace();
       const entry = await enterSession(data);
       if (entry !== 'entered') return entry === 'failed' ? emailLoginErrorKey('unknown') : null;
+      void comeBack();
     } else {
       const confirmed = typeof data.email === 'string' ? data.email : to;
       updateUser((user) => user && { ...user, email: confirmed, emailVerified: true });
