@@ -1,4 +1,3 @@
-import { apiService } from '@/api/apiService';
 import { resolveEngineForUri } from '@/servers/protocols';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { vlessEndpointsEqual } from '@/servers/subscriptionLink';
@@ -14,6 +13,7 @@ import { appState } from '@/platform/appState';
 import { inTime, pause } from '@/platform/appState/inTime';
 import { untilInFront } from '@/platform/appState/onReturn';
 import type { NativeTunnelStatus, VPNStatusEvent } from '@/platform/vpnModule';
+import { startActivityHeartbeat } from './activityHeartbeat';
 import { resolveConnectFailureMessage } from './connector';
 import { isDeviceSlotBlocked, isSlotStillMissing } from './deviceSlot';
 import {
@@ -32,6 +32,7 @@ import {
   readCatalogueAnew,
   resolveLocationForUri,
 } from './locations';
+import { LossDetector } from './lossDetector';
 import { isVPNModuleAvailable, isVpnPermissionMissing, readTunnelStatus } from './nativeBridge';
 import { refreshPresencePulse } from './presencePulse';
 import {
@@ -50,7 +51,6 @@ import {
   type ConfigFetcher,
   type DisconnectCause,
   type RetryConfig,
-  type TunnelReading,
   type VPNConnector,
   type VPNContext,
   type VPNSnapshot,
@@ -62,10 +62,6 @@ type Timer = ReturnType<typeof setTimeout>;
 type NativeStatusDetails = Omit<VPNStatusEvent, 'isConnected'>;
 
 const STATS_PERIOD_MS = 1000;
-const HEARTBEAT_PERIOD_MS = 60_000;
-/** A single reading without a tunnel may fall into a move to another server. */
-const LOST_AFTER_READINGS = 2;
-const LOST_AFTER_SILENT_READINGS = 5;
 const FAILOVER_POOL_LIMIT_MS = 5000;
 const ASK_AGAIN_AFTER_MS = 500;
 /** A tunnel that was up for this long counts as stable: the tries out of sight begin anew after it. */
@@ -101,10 +97,6 @@ export class VPNStateMachine {
   /** A connect was asked for and has no state of its own yet: the choice of a server can take seconds. */
   private _isStarting = false;
   private _isTunnelKnown = !isVPNModuleAvailable();
-  /** How often in a row the tunnel was read as gone while the machine took it for running. */
-  private _readingsWithoutTunnel = 0;
-  /** How often in a row the native side gave no answer; null as long as it has never given one. */
-  private _silentReadings: number | null = null;
   /** The user wants to be connected; only then does the machine reconnect. */
   private _shouldStayConnected = false;
   /** Somebody has switched off, and nothing has connected since. */
@@ -127,10 +119,11 @@ export class VPNStateMachine {
   private _retryWait: { at: number; end: () => void } | null = null;
   /** Locations whose server let no traffic through; a fallback skips them. */
   private readonly _controlTrafficFailedIds = new Set<string>();
+  private readonly _lossDetector = new LossDetector();
   private _statsTickInFlight = false;
   private _statsTimer: Timer | null = null;
-  private _activityHeartbeatTimer: Timer | null = null;
   private _statsEmitStride = 0;
+  private _endActivityHeartbeat = () => {};
   private readonly _listeners = new Set<(snapshot: VPNSnapshot) => void>();
   private connectionIntentVersion = 0;
 
@@ -237,7 +230,6 @@ export class VPNStateMachine {
     if (this._state === 'error') this._transition('idle', NO_FAILURE);
     if (this._in('connected') && this._context.error) {
       // The new tunnel takes the place of the one that couldn't be stopped.
-      this._stopStatsTimer();
       this._transition('idle', NO_TUNNEL);
     }
     if (!this._canTransitionTo('loading_config')) return true;
@@ -405,7 +397,6 @@ export class VPNStateMachine {
     this._nativeReconnectManagedBySystem = this._isNativeComingBack && !this._in('connecting');
     if (this._in('loading_config', 'connecting')) {
       if (this._disconnectRequested) return;
-      this._stopStatsTimer();
       this._nativeConnectFailureCause = cause;
       this._abort?.abort();
     } else if (this._state === 'connected') {
@@ -429,7 +420,6 @@ export class VPNStateMachine {
         willReconnect: this._shouldStayConnected,
       });
     }
-    this._stopStatsTimer();
     this._transition('idle', NO_TUNNEL);
     this._goOnAfterStop(cause);
   }
@@ -504,7 +494,6 @@ export class VPNStateMachine {
   private async _compareWith(status: NativeTunnelStatus, superseded: () => boolean): Promise<void> {
     if (!status.isConnected) {
       if (this._state !== 'connected') return;
-      this._stopStatsTimer();
       this._transition('idle', NO_TUNNEL);
       this._scheduleAutoReconnect(this._context.location);
       return;
@@ -587,8 +576,6 @@ export class VPNStateMachine {
       connectionTime: startedAt ? secondsSince(startedAt) : 0,
     });
     this._clearAutoReconnectTimer();
-    this._autoReconnectAttempts = 0;
-    this._startStatsTimer();
   }
 
   /** Stops a tunnel that runs although the machine doesn't want one. */
@@ -608,7 +595,6 @@ export class VPNStateMachine {
     await this._run(async () => {
       const { error, isUp } = await this._stopNativeTunnel();
       if (isUp) return this._showTunnelLeftUp(error);
-      this._stopStatsTimer();
       // The user still has to learn why the connect failed.
       if (this._isUnstable()) return;
       if (!this._in('idle')) this._transition('idle', { ...NO_TUNNEL, error });
@@ -658,8 +644,7 @@ export class VPNStateMachine {
       connectionTime: secondsSince(connectedAt),
       stats: NO_STATS,
     });
-    this._startStatsTimer();
-    if (status?.isConnected === false) this._readingsWithoutTunnel = 1;
+    if (status?.isConnected === false) this._lossDetector.isLostBy(status);
     // Where a regular server stands in for the cellular one that was asked for, the user's choice stays stored.
     const isChosen = !requested?.isLte || requested.id === location?.id;
     if (location?.id && isChosen) ignoreFailure(keepChoice(location, isAskedFor));
@@ -747,11 +732,6 @@ export class VPNStateMachine {
   private async _disconnectFlow(): Promise<void> {
     if (!this._canTransitionTo('disconnecting')) return;
     this._transition('disconnecting');
-    await this._doDisconnect();
-  }
-
-  private async _doDisconnect(): Promise<void> {
-    this._stopStatsTimer();
     this._pendingNativeServerSwitch = null;
     const { error, isUp } = await this._stopNativeTunnel();
     if (isUp && !this._connectCall) return this._showTunnelLeftUp(error);
@@ -766,7 +746,6 @@ export class VPNStateMachine {
     const connectedAt = this._context.connectedAt ?? new Date();
     if (this._in('connected')) this._tellError(error);
     else this._transition('connected', { error, connectedAt, connectionTime: secondsSince(connectedAt) });
-    this._startStatsTimer();
   }
 
   /** A stop that was answered may have failed all the same, so the tunnel is asked whether it still runs. */
@@ -884,21 +863,18 @@ export class VPNStateMachine {
   }
 
   private _startStatsTimer(): void {
-    this._stopStatsTimer();
-    this._readingsWithoutTunnel = 0;
-    this._silentReadings &&= 0;
+    this._lossDetector.beginAnew();
     this._statsTimer = setInterval(() => ignoreFailure(this._statsTick()), STATS_PERIOD_MS);
   }
 
   private async _statsTick(): Promise<void> {
     if (this._statsTickInFlight) return;
-    if (this._state !== 'connected') return this._stopStatsTimer();
     const { connectionTime, stats } = this._context;
     this._statsTickInFlight = true;
     const read = await this.connector.getStats().catch(() => null);
     this._statsTickInFlight = false;
     if (!this._in('connected')) return;
-    if (this._isLostBy(read)) return this._onTunnelDropped('unknown');
+    if (this._lossDetector.isLostBy(read)) return this._onTunnelDropped('unknown');
     if (read?.isConnected === false) return;
 
     const { connectedAt } = this._context;
@@ -914,42 +890,10 @@ export class VPNStateMachine {
     }
   }
 
-  /** A module that never tells its state may run a good tunnel. One that falls silent has died, and the tunnel with it. */
-  private _isLostBy(read: TunnelReading | null): boolean {
-    if (read) {
-      this._silentReadings = 0;
-      this._readingsWithoutTunnel = read.isConnected ? 0 : this._readingsWithoutTunnel + 1;
-      return this._readingsWithoutTunnel >= LOST_AFTER_READINGS;
-    }
-    if (this._silentReadings === null) return false;
-    this._silentReadings += 1;
-    if (this._silentReadings < LOST_AFTER_SILENT_READINGS) return false;
-    this._silentReadings = null;
-    return true;
-  }
-
   private _stopStatsTimer(): void {
     if (this._statsTimer) clearInterval(this._statsTimer);
     this._statsTimer = null;
     this._statsEmitStride = 0;
-  }
-
-  private _touchCurrentDeviceActivity(
-    state: 'connected' | 'disconnected',
-    options?: { force?: boolean },
-  ): void {
-    ignoreFailure(apiService.touchCurrentDeviceActivity(state, options));
-  }
-
-  /** Tells the backend every minute that the device is connected, and ends a tunnel whose access has ended. */
-  private _startActivityHeartbeat(): void {
-    this._stopActivityHeartbeat();
-    this._touchCurrentDeviceActivity('connected', { force: true });
-    this._activityHeartbeatTimer = setInterval(() => {
-      if (this._state !== 'connected') return this._stopActivityHeartbeat();
-      this._touchCurrentDeviceActivity('connected');
-      ignoreFailure(this._disconnectWhenAccessEnded());
-    }, HEARTBEAT_PERIOD_MS);
   }
 
   private async _disconnectWhenAccessEnded(): Promise<void> {
@@ -959,11 +903,6 @@ export class VPNStateMachine {
     if (this.connectionIntentVersion === version && this._state === 'connected') {
       await this.disconnect({ isSwitchOff: false });
     }
-  }
-
-  private _stopActivityHeartbeat(): void {
-    if (this._activityHeartbeatTimer) clearInterval(this._activityHeartbeatTimer);
-    this._activityHeartbeatTimer = null;
   }
 
   private _in(...states: VPNState[]): boolean {
@@ -1017,13 +956,16 @@ export class VPNStateMachine {
       }
       this._autoReconnectAttempts = 0;
       this._controlTrafficFailedIds.clear();
-      this._startActivityHeartbeat();
+      this._startStatsTimer();
+      this._endActivityHeartbeat = startActivityHeartbeat(() =>
+        ignoreFailure(this._disconnectWhenAccessEnded()),
+      );
       ignoreFailure(refreshPresencePulse());
       if (previous !== 'disconnecting') ignoreFailure(trackVpnConnectedPushEvent());
     } else if (previous === 'connected') {
       if (connectedAt && secondsSince(connectedAt) >= HELD_AFTER_S) this._hiddenTries.forget();
-      this._stopActivityHeartbeat();
-      this._touchCurrentDeviceActivity('disconnected', { force: true });
+      this._stopStatsTimer();
+      this._endActivityHeartbeat();
     }
     recordTransition(previous, target, this._context);
     // Last, since a subscriber may ask for the next move at once.
