@@ -101,7 +101,6 @@ export class VPNStateMachine {
   private _shouldStayConnected = false;
   /** Somebody has switched off, and nothing has connected since. */
   private _isSwitchedOff = false;
-  private _callOffReconnect: (() => void) | null = null;
   private _autoReconnectAttempts = 0;
   private readonly _hiddenTries = new HiddenTries();
   private _nativeReconnectManagedBySystem = false;
@@ -115,7 +114,7 @@ export class VPNStateMachine {
   private _pendingNativeServerSwitch: { location: Location; uri: string } | null = null;
   private _nativeEventSeq = 0;
   private _lastOwnNativeDisconnectAt = 0;
-  private _autoReconnectAt: number | null = null;
+  private _reconnectWait: { at: number; callOff: () => void } | null = null;
   private _retryWait: { at: number; end: () => void } | null = null;
   /** Locations whose server let no traffic through; a fallback skips them. */
   private readonly _controlTrafficFailedIds = new Set<string>();
@@ -139,7 +138,7 @@ export class VPNStateMachine {
       state: this._state,
       context: Object.freeze({ ...this._context, stats: { ...this._context.stats } }),
       updatedAt: this._updatedAt,
-      reconnectScheduledAt: this._autoReconnectAt ?? this._retryWait?.at ?? null,
+      reconnectScheduledAt: this._reconnectWait?.at ?? this._retryWait?.at ?? null,
       isStarting: this._isStarting && this._in('idle', 'error', 'disconnecting'),
       isTunnelKnown: this._isTunnelKnown,
       isLeftToSystem: this._nativeReconnectManagedBySystem && this._shouldStayConnected,
@@ -238,7 +237,7 @@ export class VPNStateMachine {
     const abort = new AbortController();
     this._abort = abort;
     await this._run(() => this._connectFlow(location, abort, isAskedFor));
-    if (this._in('error') && this._autoReconnectAt === null) this._lookAgain();
+    if (this._in('error') && !this._reconnectWait) this._lookAgain();
     return true;
   }
 
@@ -432,7 +431,6 @@ export class VPNStateMachine {
         this._transition('error', { error: accessNotActiveError() });
         break;
       case 'user':
-        this._nativeReconnectManagedBySystem = false;
         this._endIntent();
         break;
       case 'controlTrafficFailed':
@@ -815,17 +813,17 @@ export class VPNStateMachine {
         'vpn',
         `reconnect scheduled attempt=${attempt}/${maxAttempts} in=${ms}ms target=${target?.id ?? 'auto'}`,
       );
-      this._autoReconnectAt = Date.now() + ms;
-      this._callOffReconnect = inTime(ms, () => {
+      const wait = { at: Date.now() + ms, callOff: () => {} };
+      wait.callOff = inTime(ms, () => {
         // Without a network every try would fail, so that the next one waits for it.
-        this._callOffReconnect = whenOnline(reconnect);
+        wait.callOff = whenOnline(reconnect);
       });
+      this._reconnectWait = wait;
     } else {
       appLog.info('vpn', `reconnect out of sight target=${target?.id ?? 'auto'}`);
       // Whoever comes back to the application gets all of the usual tries.
       this._autoReconnectAttempts = 0;
-      this._autoReconnectAt = Date.now();
-      this._callOffReconnect = this._hiddenTries.next(reconnect);
+      this._reconnectWait = { at: Date.now(), callOff: this._hiddenTries.next(reconnect) };
     }
     this._emit();
   }
@@ -846,10 +844,9 @@ export class VPNStateMachine {
   }
 
   private _clearAutoReconnectTimer(): void {
-    this._callOffReconnect?.();
-    this._callOffReconnect = null;
-    if (this._autoReconnectAt === null) return;
-    this._autoReconnectAt = null;
+    if (!this._reconnectWait) return;
+    this._reconnectWait.callOff();
+    this._reconnectWait = null;
     this._emit();
   }
 
