@@ -89,8 +89,6 @@ export class VPNStateMachine {
   private _context: VPNContext = INITIAL_CONTEXT;
   private _updatedAt = new Date();
   private _abort: AbortController | null = null;
-  /** A disconnect waits for the running connect to stop. */
-  private _disconnectRequested = false;
   /** The connect or disconnect under way; there is never more than one. */
   private _operation: Promise<void> | null = null;
   private _connectCall: Promise<boolean> | null = null;
@@ -233,7 +231,6 @@ export class VPNStateMachine {
     }
     if (!this._canTransitionTo('loading_config')) return true;
 
-    this._disconnectRequested = false;
     const abort = new AbortController();
     this._abort = abort;
     await this._run(() => this._connectFlow(location, abort, isAskedFor));
@@ -270,7 +267,6 @@ export class VPNStateMachine {
     } else if (running) {
       // A connect that hasn't reached the tunnel yet knows nothing of one that was left running.
       const mayLeaveTunnel = this._in('idle', 'loading_config');
-      this._disconnectRequested = true;
       this._abort?.abort();
       await settled(running);
       if (this._in('connected')) await this._comeToRest();
@@ -395,7 +391,7 @@ export class VPNStateMachine {
     // Calling off a connect stops the native side, and with it the system's own attempt.
     this._nativeReconnectManagedBySystem = this._isNativeComingBack && !this._in('connecting');
     if (this._in('loading_config', 'connecting')) {
-      if (this._disconnectRequested) return;
+      if (this._abort?.signal.aborted) return;
       this._nativeConnectFailureCause = cause;
       this._abort?.abort();
     } else if (this._state === 'connected') {
@@ -673,12 +669,12 @@ export class VPNStateMachine {
     );
   }
 
-  private _endWithoutConfig(error: VPNError, location: Location | null, abort: AbortController): void {
-    if (error.code === 'CANCELLED') {
-      if (this._nativeConnectFailureCause) this._failFromNativeCause(location);
-      else this._transition('idle', { error: null });
-      return;
-    }
+  private async _endWithoutConfig(
+    error: VPNError,
+    location: Location | null,
+    abort: AbortController,
+  ): Promise<void> {
+    if (error.code === 'CANCELLED') return this._endCancelled(location);
     abort.abort();
     if (error.code === 'DEVICE_LIMIT') {
       // The session shows its own notice for it.
@@ -709,6 +705,7 @@ export class VPNStateMachine {
 
   private async _endCancelled(location: Location | null): Promise<void> {
     if (this._nativeConnectFailureCause) return this._failFromNativeCause(location);
+    if (this._in('loading_config')) return this._transition('idle', { error: null });
     await this._disconnectFlow();
   }
 
