@@ -197,9 +197,10 @@ export class VPNStateMachine {
     const version = this.connectionIntentVersion;
     const superseded = () => this.connectionIntentVersion !== version || !this._shouldStayConnected;
     const refuse = () => {
-      if (this.connectionIntentVersion !== version) return false;
-      this._endIntent();
-      this._lookAgain();
+      if (this.connectionIntentVersion === version) {
+        this._endIntent();
+        this._lookAgain();
+      }
       return false;
     };
 
@@ -505,7 +506,7 @@ export class VPNStateMachine {
       this._patchContext({
         ...(location && { location }),
         ...(uri && { vlessConfig: uri }),
-        ...(startedAt && { connectedAt: startedAt, connectionTime: secondsSince(startedAt) }),
+        ...(startedAt && upSince(startedAt)),
       });
       this._emit();
     } else if (this._in('idle', 'error') && !this._isUnstable()) {
@@ -543,15 +544,13 @@ export class VPNStateMachine {
       return;
     }
     if (!this._in('connected')) return;
-    if (startedAt) this._patchContext({ connectedAt: startedAt, connectionTime: secondsSince(startedAt) });
+    if (startedAt) this._patchContext(upSince(startedAt));
     if (details.serverSwitched === true && details.newVlessUri) {
       const uri = details.newVlessUri;
       const location = await resolveLocationForUri(uri);
       if (superseded() || !this._in('connected')) return;
       if (!location || !this.applyNativeServerSwitch(location, uri)) this._patchContext({ vlessConfig: uri });
     }
-    this._clearAutoReconnectTimer();
-    this._autoReconnectAttempts = 0;
   }
 
   private _noteTunnelKnown(): void {
@@ -566,10 +565,8 @@ export class VPNStateMachine {
     this._transition('connected', {
       ...NO_FAILURE,
       ...patch,
-      connectedAt: startedAt ?? new Date(),
-      connectionTime: startedAt ? secondsSince(startedAt) : 0,
+      ...upSince(startedAt ?? new Date()),
     });
-    this._clearAutoReconnectTimer();
   }
 
   /** Stops a tunnel that runs although the machine doesn't want one. */
@@ -631,11 +628,10 @@ export class VPNStateMachine {
     const answer = await outcomeOf(readTunnelStatus, signal, 'CONNECTION_FAILED');
     if (signal.aborted) return this._endCancelled(location);
     const status = answer instanceof VPNError ? null : answer;
-    const connectedAt = dateFromSeconds(status?.sessionStartedAt) ?? new Date();
+    const startedAt = dateFromSeconds(status?.sessionStartedAt);
     this._transition('connected', {
       ...NO_FAILURE,
-      connectedAt,
-      connectionTime: secondsSince(connectedAt),
+      ...upSince(startedAt ?? new Date()),
       stats: NO_STATS,
     });
     if (status?.isConnected === false) this._lossDetector.isLostBy(status);
@@ -697,9 +693,6 @@ export class VPNStateMachine {
     if (error.code === 'CANCELLED') return this._endCancelled(location);
     // Makes the connector take back a native connect that is still on its way.
     if (failure) abort.abort();
-    if (error.code === 'CONTROL_TRAFFIC_FAILED' && location?.id) {
-      this._controlTrafficFailedIds.add(location.id);
-    }
     this._fail(error, location);
   }
 
@@ -711,6 +704,9 @@ export class VPNStateMachine {
 
   private _fail(error: VPNError, location: Location | null, attempts = this._context.attempts + 1): void {
     if (!error.retryable) this._endIntent();
+    if (error.code === 'CONTROL_TRAFFIC_FAILED' && location?.id) {
+      this._controlTrafficFailedIds.add(location.id);
+    }
     this._transition('error', { error, vlessConfig: null, attempts });
     this._scheduleAutoReconnect(location);
   }
@@ -718,7 +714,6 @@ export class VPNStateMachine {
   private _failFromNativeCause(location: Location | null): void {
     const cause = this._nativeConnectFailureCause ?? 'unknown';
     this._nativeConnectFailureCause = null;
-    if (cause === 'controlTrafficFailed' && location?.id) this._controlTrafficFailedIds.add(location.id);
     if (cause === 'user') this._endIntent();
     const counts = cause !== 'system' && cause !== 'unknown';
     this._fail(errorForStoppedConnect(cause), location, counts ? undefined : 0);
@@ -738,9 +733,8 @@ export class VPNStateMachine {
 
   /** A tunnel that couldn't be stopped still protects, so it is shown as connected; the next press tries again. */
   private _showTunnelLeftUp(error: VPNError | null): void {
-    const connectedAt = this._context.connectedAt ?? new Date();
     if (this._in('connected')) this._tellError(error);
-    else this._transition('connected', { error, connectedAt, connectionTime: secondsSince(connectedAt) });
+    else this._transition('connected', { error, ...upSince(this._context.connectedAt ?? new Date()) });
   }
 
   /** A stop that was answered may have failed all the same, so the tunnel is asked whether it still runs. */
@@ -948,6 +942,8 @@ export class VPNStateMachine {
       if (switched) {
         this._context = { ...this._context, location: switched.location, vlessConfig: switched.uri };
       }
+      this._reconnectWait?.callOff();
+      this._reconnectWait = null;
       this._autoReconnectAttempts = 0;
       this._controlTrafficFailedIds.clear();
       this._startStatsTimer();
@@ -998,6 +994,10 @@ async function keepChoice(location: Location, isAskedFor: boolean): Promise<void
 
 function dateFromSeconds(seconds: number | undefined): Date | null {
   return seconds ? new Date(seconds * 1000) : null;
+}
+
+function upSince(connectedAt: Date): Pick<VPNContext, 'connectedAt' | 'connectionTime'> {
+  return { connectedAt, connectionTime: secondsSince(connectedAt) };
 }
 
 function secondsSince(date: Date): number {
