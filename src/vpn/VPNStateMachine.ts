@@ -6,7 +6,7 @@ import { emitDiagnosticsEvent } from '@/core/diagnosticsBus';
 import { trackVpnConnectedPushEvent } from '@/api/pushEvents';
 import type { Location, VlessUriMap } from '@/core/records';
 import { whenOnline } from '@/core/reachability';
-import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { storage } from '@/core/storage';
 import { isWithinLast } from '@/tools/dates';
 import { withTimeout } from '@/tools/withTimeout';
 import { appState } from '@/platform/appState';
@@ -28,6 +28,7 @@ import { confirmVpnAccess, readVpnAccess, requestAndroidVpnConsent } from './gat
 import { HiddenTries } from './hiddenTries';
 import {
   chooseLocation,
+  keepChoice,
   pickSameCountryFallback,
   readCatalogueAnew,
   resolveLocationForUri,
@@ -225,7 +226,7 @@ export class VPNStateMachine {
     }
     this._nativeReconnectManagedBySystem = false;
     this._nativeConnectFailureCause = null;
-    if (this._state === 'error') this._transition('idle', NO_FAILURE);
+    if (this._in('error')) this._transition('idle', NO_FAILURE);
     if (this._in('connected') && this._context.error) {
       // The new tunnel takes the place of the one that couldn't be stopped.
       this._transition('idle', NO_TUNNEL);
@@ -286,7 +287,7 @@ export class VPNStateMachine {
 
   /** Leaves an error that the user has seen. */
   reset(): void {
-    if (this._state === 'error') this._transition('idle', NO_FAILURE);
+    if (this._in('error')) this._transition('idle', NO_FAILURE);
   }
 
   /** Tries a failed connect again after a growing wait. */
@@ -294,7 +295,7 @@ export class VPNStateMachine {
     const version = this.connectionIntentVersion;
     const allowed = (await confirmVpnAccess()) === 'allowed';
     const { location, error, attempts } = this._context;
-    if (!allowed || this.connectionIntentVersion !== version || this._state !== 'error') return;
+    if (!allowed || this.connectionIntentVersion !== version || !this._in('error')) return;
     if (!error?.retryable || attempts >= this.retryConfig.maxAttempts) return;
 
     this._cancelPendingRetry();
@@ -341,7 +342,7 @@ export class VPNStateMachine {
   /** Reconnects when the connected location now has another server. */
   applySubscriptionUriMapUpdated(uriById: VlessUriMap): void {
     const { location, vlessConfig } = this._context;
-    if (this._state !== 'connected' || !location?.id || !vlessConfig) return;
+    if (!this._in('connected') || !location?.id || !vlessConfig) return;
     const uri = Object.hasOwn(uriById, location.id) ? uriById[location.id] : null;
     if (!uri || vlessEndpointsEqual(uri, vlessConfig)) return;
     ignoreFailure(this.switchLocation(location, { expectedIntentVersion: this.connectionIntentVersion }));
@@ -349,7 +350,7 @@ export class VPNStateMachine {
 
   /** Takes note that the tunnel runs over another server. False when that waits until the machine is connected. */
   applyNativeServerSwitch(location: Location, uri: string): boolean {
-    if (this._state !== 'connected') {
+    if (!this._in('connected')) {
       this._pendingNativeServerSwitch = { location, uri };
       return false;
     }
@@ -383,7 +384,7 @@ export class VPNStateMachine {
     }
     const mayBeEcho = cause === 'user' || cause === 'configChanged';
     if (mayBeEcho && isWithinLast(OWN_DISCONNECT_ECHO_MS, this._lastOwnNativeDisconnectAt)) {
-      if (this._state === 'connected') ignoreFailure(this._verifyLateOwnDisconnectEcho(details));
+      if (this._in('connected')) ignoreFailure(this._verifyLateOwnDisconnectEcho(details));
       return;
     }
 
@@ -395,7 +396,7 @@ export class VPNStateMachine {
       if (this._abort?.signal.aborted) return;
       this._nativeConnectFailureCause = cause;
       this._abort?.abort();
-    } else if (this._state === 'connected') {
+    } else if (this._in('connected')) {
       this._onTunnelDropped(cause);
     } else if (wasLeftToSystem && this._in('idle', 'error')) {
       // The system has given up bringing the tunnel back.
@@ -454,7 +455,7 @@ export class VPNStateMachine {
     if (!isVPNModuleAvailable()) return;
     const event = this._nativeEventSeq;
     const status = await readTunnelStatus();
-    if (status?.isConnected || this._nativeEventSeq !== event || this._state !== 'connected') return;
+    if (status?.isConnected || this._nativeEventSeq !== event || !this._in('connected')) return;
     this._lastOwnNativeDisconnectAt = 0;
     this.notifyNativeVpnStatus(false, details);
   }
@@ -483,12 +484,12 @@ export class VPNStateMachine {
       return this._noteTunnelKnown();
     }
     await follow();
-    if (access === 'ended' && this._state === 'connected') await this._disconnectWhenAccessEnded();
+    if (access === 'ended' && this._in('connected')) await this._disconnectWhenAccessEnded();
   }
 
   private async _compareWith(status: NativeTunnelStatus, superseded: () => boolean): Promise<void> {
     if (!status.isConnected) {
-      if (this._state !== 'connected') return;
+      if (!this._in('connected')) return;
       this._transition('idle', NO_TUNNEL);
       this._scheduleAutoReconnect(this._context.location);
       return;
@@ -502,7 +503,7 @@ export class VPNStateMachine {
     const uri = status.activeVlessUri?.trim() || null;
     const location = uri ? await resolveLocationForUri(uri) : null;
     if (superseded()) return;
-    if (this._state === 'connected') {
+    if (this._in('connected')) {
       this._patchContext({
         ...(location && { location }),
         ...(uri && { vlessConfig: uri }),
@@ -606,7 +607,7 @@ export class VPNStateMachine {
     const { signal } = abort;
     this._pendingNativeServerSwitch = null;
     const markOwnStop = () => {
-      if (this._state === 'connecting') this._markOwnNativeDisconnect();
+      if (this._in('connecting')) this._markOwnNativeDisconnect();
     };
     signal.addEventListener('abort', markOwnStop, { once: true });
 
@@ -635,9 +636,7 @@ export class VPNStateMachine {
       stats: NO_STATS,
     });
     if (status?.isConnected === false) this._lossDetector.isLostBy(status);
-    // Where a regular server stands in for the cellular one that was asked for, the user's choice stays stored.
-    const isChosen = !requested?.isLte || requested.id === location?.id;
-    if (location?.id && isChosen) ignoreFailure(keepChoice(location, isAskedFor));
+    if (location?.id) ignoreFailure(keepChoice(location, { requested, isAskedFor }));
   }
 
   private _fetchConfig(location: Location | null, signal: AbortSignal): Promise<string | null> {
@@ -784,7 +783,7 @@ export class VPNStateMachine {
     if (isInFront && this._autoReconnectAttempts >= maxAttempts) {
       appLog.warn('vpn', `reconnect exhausted after ${this._autoReconnectAttempts} attempts`);
       this._endIntent();
-      if (this._state !== 'error') {
+      if (!this._in('error')) {
         this._transition('error', { error: vpnError('CONNECTION_FAILED', 'connectionExhausted') });
       }
       return;
@@ -888,7 +887,7 @@ export class VPNStateMachine {
     const version = this.connectionIntentVersion;
     const access = await confirmVpnAccess();
     if (access === 'allowed' || access === 'unreadable') return;
-    if (this.connectionIntentVersion === version && this._state === 'connected') {
+    if (this.connectionIntentVersion === version && this._in('connected')) {
       await this.disconnect({ isSwitchOff: false });
     }
   }
@@ -899,7 +898,7 @@ export class VPNStateMachine {
 
   /** After such an error the machine keeps no tunnel that comes up by itself, until the next request. */
   private _isUnstable(): boolean {
-    return this._state === 'error' && this._context.error?.code === 'NATIVE_TUNNEL_UNSTABLE';
+    return this._in('error') && this._context.error?.code === 'NATIVE_TUNNEL_UNSTABLE';
   }
 
   /** The result tells whether a newer request or native event has come since. */
@@ -978,18 +977,6 @@ export class VPNStateMachine {
       }
     }
   }
-}
-
-/**
- * A server to which the tunnel has only followed the network, or which the machine itself has turned to, doesn't take
- * the place of the user's choice.
- */
-async function keepChoice(location: Location, isAskedFor: boolean): Promise<void> {
-  const isSameSession = storage.sameSession();
-  const held = isAskedFor
-    ? await storage.getString(APP_STORAGE_KEYS.networkSwitchOriginLocationId)
-    : await storage.getSelectedLocation();
-  if (!held && isSameSession()) await storage.setSelectedLocation(location);
 }
 
 function dateFromSeconds(seconds: number | undefined): Date | null {

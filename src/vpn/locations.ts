@@ -5,7 +5,7 @@ import { networkState } from '@/platform/network';
 import { isSameCountry, lowestPing, successorOf } from '@/servers/pings';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import type { Location } from '@/core/records';
-import { storage } from '@/core/storage';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { isWithinLast } from '@/tools/dates';
 import { withTimeout } from '@/tools/withTimeout';
 import { untilAborted } from './steps';
@@ -31,6 +31,22 @@ export async function chooseLocation(
   } catch {
     return requested;
   }
+}
+
+/**
+ * Keeps where a connect has led as the user's choice, unless it isn't one: a server to which the tunnel has only
+ * followed the network, which the machine itself has turned to, or which stands in for a cellular one.
+ */
+export async function keepChoice(
+  location: Location,
+  { requested, isAskedFor }: { requested: Location | null; isAskedFor: boolean },
+): Promise<void> {
+  if (requested?.isLte && requested.id !== location.id) return;
+  const isSameSession = storage.sameSession();
+  const held = isAskedFor
+    ? await storage.getString(APP_STORAGE_KEYS.networkSwitchOriginLocationId)
+    : await storage.getSelectedLocation();
+  if (!held && isSameSession()) await storage.setSelectedLocation(location);
 }
 
 /** The catalogue without a wait for the network. */
