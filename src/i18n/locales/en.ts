@@ -57,6 +57,7 @@ export const enStrings = {
     gallery: 'Gallery',
     yes: 'Yes',
     no: 'No',
+    keepChanges: 'Keep your changes?',
     account: 'Account',
     saving: 'Saving…',
     editName: 'Edit name',

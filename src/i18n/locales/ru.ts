@@ -57,6 +57,7 @@ export const ruStrings: CompleteTable = {
     gallery: 'Галерея',
     yes: 'Да',
     no: 'Нет',
+    keepChanges: 'Сохранить изменения?',
     account: 'Аккаунт',
     saving: 'Сохраняем…',
     editName: 'Изменить имя',

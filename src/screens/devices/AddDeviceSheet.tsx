@@ -250,12 +250,14 @@ function Blocker(props: BlockerProps) {
       ) : null}
       <CRButton
         kind={isLimit && extraDevice.canBuy ? 'soft' : 'solid'}
+        size="md"
         title={t(isLimit ? 'devices.add.changePlan' : 'common.choosePlan')}
         disabled={extraDevice.buying}
         onPress={() => close(onChangePlan)}
       />
       <CRButton
         kind="ghost"
+        size="md"
         title={t('common.close')}
         disabled={extraDevice.buying}
         onPress={() => close()}

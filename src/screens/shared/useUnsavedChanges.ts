@@ -38,6 +38,7 @@ export function useUnsavedChanges(hasChanges: boolean, { title, action, save }: 
     };
     askToKeep(t, {
       title,
+      text: t('common.keepChanges'),
       action,
       keep: () => void saveAndLeave(),
       drop: () => navigation.dispatch(answered()),
@@ -48,6 +49,7 @@ export function useUnsavedChanges(hasChanges: boolean, { title, action, save }: 
 
 interface Choice {
   title: string;
+  text?: string;
   /** What the button says that keeps the input. */
   action: string;
   keep: () => void;
@@ -56,8 +58,8 @@ interface Choice {
 }
 
 /** Whoever is about to lose input may also stay with it. */
-export function askToKeep(t: Translate, { title, action, keep, drop, stay }: Choice): void {
-  showAlert(title, undefined, [
+export function askToKeep(t: Translate, { title, text, action, keep, drop, stay }: Choice): void {
+  showAlert(title, text, [
     { text: t('common.cancel'), style: 'cancel', onPress: stay },
     { text: t('common.no'), style: 'destructive', onPress: drop },
     { text: action, onPress: keep },
