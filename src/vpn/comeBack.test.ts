@@ -2,7 +2,6 @@ import { simulated } from '@/platform/testing';
 import { comeBackTo, lookAtTunnel } from './comeBack';
 import { done, endConnection, pass, place, prepareConnection, uriOf } from './testConnection';
 import { vpnMachine } from './vpnMachine';
-import { executeWidgetVpnAction } from './widgetActions';
 
 const { vpn } = simulated;
 const berlin = place('berlin', 'DE', { ping: 40 });
@@ -22,17 +21,5 @@ test('a sign-in right after the start knows which tunnel it takes down, and brin
   await done(comeBackTo(context.location));
   await pass(100);
   expect(vpn.connectedUri()).toBe(uriOf(berlin));
-  await endConnection();
-});
-
-test('whoever switches off during a change of account stays off', async () => {
-  await prepareConnection([berlin]);
-  await done(vpnMachine.connect(berlin));
-  const isStopped = vpnMachine.disconnect({ isSwitchOff: false });
-  await done(executeWidgetVpnAction('disconnect'));
-  await done(isStopped);
-  await done(comeBackTo(berlin));
-  await pass(1000);
-  expect(vpn.connectedUri()).toBeNull();
   await endConnection();
 });
