@@ -56,7 +56,14 @@ function NoticeArea({ busy, storeFailed, onAccept }: Omit<PrivacyNoticeProps, 'v
         <ScrollView style={styles.scroll} contentContainerStyle={styles.text} bounces={false}>
           <NoticeText storeFailed={storeFailed} />
         </ScrollView>
-        <View style={[styles.buttons, placement.isLow && styles.lowButtons, { borderTopColor: line }]}>
+        <View
+          style={[
+            styles.buttons,
+            placement.isLow && styles.lowButtons,
+            deviceInfo.isTV && styles.tvButtons,
+            { borderTopColor: line },
+          ]}
+        >
           <CRButton
             preferredFocus
             size={placement.isLow ? 'md' : 'lg'}
@@ -154,4 +161,6 @@ const styles = StyleSheet.create({
     borderTopWidth: StyleSheet.hairlineWidth,
   },
   lowButtons: { paddingVertical: 12, gap: 8 },
+  /** Room for the frame around the button that the remote control is on. */
+  tvButtons: { gap: 14 },
 });
