@@ -5,6 +5,7 @@ import { CRButton } from './CRButton';
 import { CRFlag } from './CRFlag';
 import { CRRow } from './CRRow';
 import { CRSwitch } from './CRSwitch';
+import { PageFrame } from './PageFrame';
 import { renderThemed, settle, setWindow } from './testing';
 import { TextFieldInner } from './TextFieldInner';
 import { Toast } from './Toast';
@@ -55,6 +56,18 @@ test.each([
 ])('the flag of %p', async (props, emoji) => {
   const { UNSAFE_queryByType } = await renderThemed(<CRFlag {...props} />);
   expect(UNSAFE_queryByType(Text)?.props.children ?? null).toBe(emoji);
+});
+
+test('a page keeps the second of two quick taps from what it shows', async () => {
+  const { getByText } = await renderThemed(
+    <PageFrame>
+      <Text>Pay</Text>
+    </PageFrame>,
+  );
+  const takesTouch = () => fireEvent(getByText('Pay'), 'startShouldSetResponderCapture');
+  expect(takesTouch()).toBe(true);
+  jest.advanceTimersByTime(300);
+  expect(takesTouch()).toBe(false);
 });
 
 test('a toast leaves after its time, and a new message starts it anew', async () => {
