@@ -164,7 +164,8 @@ test('while it tries again by itself, a screen reader hears no failure', async (
   simulated.vpn.refuseNext('CONNECTION_TIMEOUT');
   await open();
   await user.press(toggle());
-  await wait(5000);
+  // The list of servers is read anew first, and gives no answer here.
+  await wait(10_000);
   screen.getByText('Protected');
   expect(simulated.world.announced).toEqual(['Reconnecting…', 'Protected']);
 });
