@@ -40,7 +40,7 @@ export function GrowthOfferScreen() {
   const { context, source } = purchaseOrigin(params, 'growth_offer');
   const closeDelay = Number(params?.closeDelaySeconds) || 0;
   const { canClose, allowLeaving } = useOfferExit(closeDelay);
-  const isPaying = useUpsellState().access.status === 'paid';
+  const { isFreeTier } = useUpsellState().access;
 
   const { data, isFetching } = useGrowthOffersQuery();
   const offer = data?.offers.find(({ id }) => id === offerId);
@@ -147,7 +147,7 @@ export function GrowthOfferScreen() {
         <CRButton
           kind="ghost"
           size="md"
-          title={t(isPaying ? 'common.close' : 'growth.stayFree')}
+          title={t(isFreeTier ? 'growth.stayFree' : 'common.close')}
           onPress={closeOffer}
         />
       ) : (
