@@ -1615,6 +1615,7 @@ export const enStrings = {
     progress: 'Question {{current}} of {{total}}',
     next: 'Next',
     finish: 'Submit response',
+    keepAnswer: 'Send your answer before you leave?',
     notNow: 'Not now',
     npsLow: "Definitely wouldn't recommend",
     npsHigh: 'Definitely would recommend',

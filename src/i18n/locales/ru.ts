@@ -1639,6 +1639,7 @@ export const ruStrings: CompleteTable = {
     progress: 'Вопрос {{current}} из {{total}}',
     next: 'Далее',
     finish: 'Отправить ответ',
+    keepAnswer: 'Отправить ответ, прежде чем закрыть опрос?',
     notNow: 'Не сейчас',
     npsLow: 'Точно не порекомендую',
     npsHigh: 'Точно порекомендую',

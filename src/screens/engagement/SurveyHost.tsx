@@ -41,8 +41,13 @@ function SurveySheet({ survey, onFinished }: SurveyHostProps) {
   /** Asks before a typed answer is dropped: the user may have missed the button. */
   const closeOrAsk = () => {
     if (!hasUnsentText) return run.close();
-    const title = t('survey.finish');
-    askToKeep(t, { title, action: t('common.yes'), keep: () => void run.goOn(), drop: run.close });
+    askToKeep(t, {
+      title: t('survey.finish'),
+      text: t('survey.keepAnswer'),
+      action: t('common.yes'),
+      keep: () => void run.goOn(),
+      drop: run.close,
+    });
   };
 
   return (

@@ -49,7 +49,7 @@ export function useUnsavedChanges(hasChanges: boolean, { title, action, save }: 
 
 interface Choice {
   title: string;
-  text?: string;
+  text: string;
   /** What the button says that keeps the input. */
   action: string;
   keep: () => void;
