@@ -22,7 +22,7 @@ interface SentCode {
 /** Everything that the account access screen does. Each way has its own progress and its own error. */
 export function useAccountAccess(isBinding: boolean) {
   const navigation = useNavigation();
-  const { updateUser, loginWithEmail } = useAuth();
+  const { user, updateUser, loginWithEmail } = useAuth();
   const enterSession = useSessionEntry();
   const signInWithApple = useAppleSignIn();
   const email = useWay();
@@ -69,7 +69,8 @@ export function useAccountAccess(isBinding: boolean) {
       const comeBack = rememberPlace();
       const entry = await enterSession(data);
       if (entry !== 'entered') return entry === 'failed' ? emailLoginErrorKey('unknown') : null;
-      void comeBack();
+      // The address may have led to another account, which has no part in what was open here.
+      if (String(data.user.id) === String(user?.id)) void comeBack();
     } else {
       const confirmed = typeof data.email === 'string' ? data.email : to;
       updateUser((user) => user && { ...user, email: confirmed, emailVerified: true });
