@@ -9,6 +9,12 @@ config.transformer.getTransformOptions = async (...args) => {
   const options = await getTransformOptions(...args);
   return { ...options, transform: { ...options.transform, inlineRequires: true } };
 };
+// It would only add to what a phone reads at each start.
+const WITHOUT_SOURCE_MAPS = require.resolve('./src/platform/crashReporter/noSourceMaps.js');
+config.resolver.resolveRequest = (context, name, platform) =>
+  name === 'stacktrace-gps'
+    ? { type: 'sourceFile', filePath: WITHOUT_SOURCE_MAPS }
+    : context.resolveRequest(context, name, platform);
 // The build settings are written into the modules: one that was kept from a build with others would bring those along.
 config.cacheVersion = JSON.stringify(
   Object.entries(process.env)
