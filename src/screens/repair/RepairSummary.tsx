@@ -21,6 +21,8 @@ export function RepairSummary({ state }: { state: RepairState }) {
   const scrollPage = useScrollPage();
   const count = countIssues(result);
   const hasFailure = result?.checks.some(({ status }) => status === 'fail');
+  const nothingWrong = isUnprotected ? 'skipped' : 'pass';
+  const found = count === 0 ? nothingWrong : hasFailure ? 'fail' : 'warn';
   const title = isChecking
     ? t('connectionRepair.checking')
     : count === 0
@@ -28,21 +30,7 @@ export function RepairSummary({ state }: { state: RepairState }) {
       : t('connectionRepair.issuesFound', { count });
   return (
     <CRCard style={styles.card}>
-      <TintedIcon
-        size="lg"
-        name={isChecking ? 'activity' : undefined}
-        status={
-          isChecking
-            ? 'warn'
-            : count === 0
-              ? isUnprotected
-                ? 'skipped'
-                : 'pass'
-              : hasFailure
-                ? 'fail'
-                : 'warn'
-        }
-      />
+      <TintedIcon size="lg" name={isChecking ? 'activity' : undefined} status={isChecking ? 'warn' : found} />
       <LiveRegion style={styles.texts}>
         <CRTitle size="sm">{title}</CRTitle>
         {isUnprotected ? (
