@@ -1,5 +1,6 @@
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import * as navigate from '@/navigation/navigate';
+import * as targets from '@/navigation/navigateToScreen';
 import { simulated } from '@/platform/testing';
 import { queryClient } from '@/queries/queryClient';
 import { expectLaunchMessage, followPushMessages, holdPushMessages } from './incomingPushes';
@@ -28,7 +29,7 @@ beforeEach(() => {
   refreshSubscription.mockClear();
   expectLaunchMessage();
   push.messaging.setBackgroundHandler(stashBackgroundPush);
-  jest.spyOn(navigate, 'navigateToScreen').mockImplementation((name) => name && opened.push(name));
+  jest.spyOn(targets, 'navigateToScreen').mockImplementation((name) => name && opened.push(name));
   jest.spyOn(navigate, 'navigateMainTab').mockImplementation((name) => opened.push(name));
   jest.spyOn(queryClient, 'invalidateQueries').mockImplementation(async (filter) => {
     refreshed.push(filter?.queryKey?.[0]);

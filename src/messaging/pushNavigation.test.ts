@@ -1,6 +1,6 @@
 import { apiService } from '@/api/apiService';
 import * as deepLinks from '@/navigation/deepLinks';
-import * as navigate from '@/navigation/navigate';
+import * as navigate from '@/navigation/navigateToScreen';
 import { simulated } from '@/platform/testing';
 import { consumeEngagementRequest } from './engagementRequests';
 import { handlePushNavigationPayload } from './pushNavigation';

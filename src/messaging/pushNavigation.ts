@@ -2,7 +2,7 @@ import { apiService } from '@/api/apiService';
 import { TELEGRAM_LINK_HOST } from '@/platform/links/types';
 import { openExternal } from '@/core/openExternal';
 import { handlePushDeepLink } from '@/navigation/deepLinks';
-import { navigateToScreen } from '@/navigation/navigate';
+import { navigateToScreen } from '@/navigation/navigateToScreen';
 import { textOf } from '@/tools/jsonRecord';
 import { requestEngagement } from './engagementRequests';
 import type { PushData } from './pushPayload';

@@ -3,7 +3,7 @@ import { apiService } from '@/api/apiService';
 import * as paymentPolicy from '@/core/paymentPolicy';
 import { storage } from '@/core/storage';
 import * as deepLinks from '@/navigation/deepLinks';
-import * as navigate from '@/navigation/navigate';
+import * as navigate from '@/navigation/navigateToScreen';
 import * as alerts from '@/platform/alerts';
 import { simulated } from '@/platform/testing';
 import { consumeEngagementRequest } from './engagementRequests';

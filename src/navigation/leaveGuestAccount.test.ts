@@ -4,9 +4,11 @@ import type { Subscription, User } from '@/core/records';
 import { storage } from '@/core/storage';
 import * as alerts from '@/platform/alerts';
 import { leaveGuestAccount } from './leaveGuestAccount';
+import * as navigate from './navigate';
 
 jest.mock('@/platform/alerts', () => ({ showAlert: jest.fn() }));
 const { showAlert } = jest.mocked(alerts);
+const goTo = jest.spyOn(navigate, 'navigateRoot').mockImplementation(() => undefined);
 
 const PAID = { id: '1', status: 'paid', isActive: true } as Subscription;
 const FREE = { id: '1', status: 'free', isActive: true } as Subscription;
@@ -37,14 +39,15 @@ test.each<[string, Visitor, boolean]>([
     const request = { tariffId: 'month', amountRub: 399 };
     await purchaseJournal('1').write({ ownerId: '1', key: 'pay:1', request });
   }
-  const [leave, save] = [jest.fn(), jest.fn()];
+  const leave = jest.fn();
   // A quick finger presses twice.
-  await Promise.all([leaveGuestAccount(leave, save), leaveGuestAccount(leave, save)]);
+  await Promise.all([leaveGuestAccount(leave), leaveGuestAccount(leave)]);
   expect(leave).toHaveBeenCalledTimes(isAsked ? 0 : 1);
   expect(showAlert).toHaveBeenCalledTimes(isAsked ? 1 : 0);
   if (!isAsked) return;
   const buttons = showAlert.mock.calls[0]![2]!;
   expect(buttons.map(({ text }) => text)).toEqual(['Cancel', 'Continue', 'Save account']);
   buttons[2]!.onPress!();
-  expect([leave, save].map(({ mock }) => mock.calls.length)).toEqual([0, 1]);
+  expect(goTo).toHaveBeenCalledWith('AccountAccess', { intent: 'save' });
+  expect(leave).not.toHaveBeenCalled();
 });

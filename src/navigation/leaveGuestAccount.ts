@@ -4,6 +4,7 @@ import { storage } from '@/core/storage';
 import { isUnboundGuest, paidUntil } from '@/core/subscription';
 import { i18n } from '@/i18n/i18n';
 import { showAlert } from '@/platform/alerts';
+import { navigateRoot } from './navigate';
 
 let latest: object;
 
@@ -11,7 +12,7 @@ let latest: object;
  * On the way to another account. A guest finds no way back to what they have paid for here, unless they save the
  * account first.
  */
-export async function leaveGuestAccount(leave: () => void, save: () => void): Promise<void> {
+export async function leaveGuestAccount(leave: () => void): Promise<void> {
   const mine = (latest = {});
   const messageKey = await whatStaysBehind();
   // Of several presses during that look, only the last one goes on: the user is asked once.
@@ -20,7 +21,10 @@ export async function leaveGuestAccount(leave: () => void, save: () => void): Pr
   showAlert(i18n.t('auth.otherAccountTitle'), i18n.t(messageKey), [
     { text: i18n.t('common.cancel'), style: 'cancel' },
     { text: i18n.t('common.continue'), onPress: leave },
-    { text: i18n.t('accountAccess.saveAccount'), onPress: save },
+    {
+      text: i18n.t('accountAccess.saveAccount'),
+      onPress: () => navigateRoot('AccountAccess', { intent: 'save' }),
+    },
   ]);
 }
 

@@ -93,7 +93,7 @@ export function ProfileScreen() {
             size="md"
             kind="ghost"
             title={t('auth.signIn')}
-            onPress={() => void leaveGuestAccount(openSignIn, saveAccount)}
+            onPress={() => void leaveGuestAccount(openSignIn)}
           />
         </CRCard>
       ) : null}

@@ -5,7 +5,8 @@ import { latestAccount } from '../../../backend/switches';
 import { apiService } from '@/api/apiService';
 import { backendForTests, signInAsOwner } from '@/api/testBackend';
 import { getDeviceId } from '@/core/identity';
-import { navigateMainTab, navigateToScreen } from '@/navigation/navigate';
+import { navigateMainTab } from '@/navigation/navigate';
+import { navigateToScreen } from '@/navigation/navigateToScreen';
 import { openApplication, press, typeInto } from '@/screens/signIn/testNavigator';
 import { genitive } from './ConfirmDeleteSheet';
 

@@ -26,10 +26,7 @@ export function MemberCard({ isOnline }: { isOnline: boolean }) {
     const enterCode = () => {
       triggerHaptic('selection');
       analyticsService.trackNow('invite_code_tapped', { source: 'devices' });
-      void leaveGuestAccount(
-        () => navigation.navigate('InviteCode'),
-        () => navigation.navigate('AccountAccess', { intent: 'save' }),
-      );
+      void leaveGuestAccount(() => navigation.navigate('InviteCode'));
     };
     const hasPaid = hasAccess && !isTrial;
     return (

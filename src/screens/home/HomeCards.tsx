@@ -42,7 +42,7 @@ export function HomeCards({ location, isAutomatic, isChoosing }: HomeCardsProps)
       kind="ghost"
       size="md"
       title={t('accountAccess.existingSubscriber')}
-      onPress={() => void leaveGuestAccount(openSignIn, saveAccount)}
+      onPress={() => void leaveGuestAccount(openSignIn)}
     />
   );
   return (

@@ -19,11 +19,10 @@ export function useTelegramWay(isBinding: boolean, onSignedIn?: () => void) {
   const [errorKey, setErrorKey] = useState<string | null>(null);
 
   const offerSignIn = () => {
-    const openAccess = (intent: 'login' | 'save') => () => navigation.navigate('AccountAccess', { intent });
-    const signIn = () => void leaveGuestAccount(openAccess('login'), openAccess('save'));
+    const openSignIn = () => navigation.navigate('AccountAccess', { intent: 'login' });
     showAlert(t('auth.telegramTakenTitle'), t('auth.telegramTaken'), [
       { text: t('common.cancel'), style: 'cancel' },
-      { text: t('auth.signIn'), onPress: signIn },
+      { text: t('auth.signIn'), onPress: () => void leaveGuestAccount(openSignIn) },
     ]);
   };
 

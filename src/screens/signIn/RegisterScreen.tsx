@@ -133,8 +133,8 @@ function SignInRow() {
   const { isAuthenticated } = useAuth();
   const { accentInk } = useRedesignTokens();
   const open = () => {
-    const openAccess = (intent: 'login' | 'save') => () => navigation.navigate('AccountAccess', { intent });
-    if (isAuthenticated) void leaveGuestAccount(openAccess('login'), openAccess('save'));
+    const openSignIn = () => navigation.navigate('AccountAccess', { intent: 'login' });
+    if (isAuthenticated) void leaveGuestAccount(openSignIn);
     else navigation.navigate('Welcome', undefined, { pop: true });
   };
   return (

@@ -63,9 +63,8 @@ export function useCheckoutEmail(): CheckoutEmailBinding {
     conflict: errorKey === CONFLICT,
     save,
     signIn: () =>
-      void leaveGuestAccount(
-        () => navigation.navigate('CheckoutEmailSignIn', { email: normalizeEmail(email) }),
-        () => navigation.navigate('AccountAccess', { intent: 'save' }),
+      void leaveGuestAccount(() =>
+        navigation.navigate('CheckoutEmailSignIn', { email: normalizeEmail(email) }),
       ),
   };
 }
