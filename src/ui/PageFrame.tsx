@@ -1,6 +1,7 @@
 import { useState, type ReactNode } from 'react';
 import { View } from 'react-native';
 import { useSafeAreaInsets } from '@/platform/safeArea';
+import { isWithinLast } from '@/tools/dates';
 import { useRedesignTokens } from './redesign';
 
 const DOUBLE_TAP_MS = 300;
@@ -13,7 +14,7 @@ export function PageFrame({ children }: { children: ReactNode }) {
   return (
     <View
       // The second of two quick taps falls on the page that the first one opened: "Continue" lies where "Pay" will be.
-      onStartShouldSetResponderCapture={() => Date.now() - openedAt < DOUBLE_TAP_MS}
+      onStartShouldSetResponderCapture={() => isWithinLast(DOUBLE_TAP_MS, openedAt)}
       style={{
         flex: 1,
         backgroundColor: paper,

@@ -68,6 +68,8 @@ test('a page keeps the second of two quick taps from what it shows', async () =>
   expect(takesTouch()).toBe(true);
   jest.advanceTimersByTime(300);
   expect(takesTouch()).toBe(false);
+  jest.setSystemTime(Date.now() - 3_600_000);
+  expect(takesTouch()).toBe(false);
 });
 
 test('a toast leaves after its time, and a new message starts it anew', async () => {

@@ -1,3 +1,4 @@
+import { isWithinLast } from '@/tools/dates';
 import { createStore, type Store } from '@/tools/store';
 import type { EngagementRequest } from '../engagementRequests';
 import {
@@ -165,7 +166,7 @@ export function createEngagementSchedule(
         wasConnected = isConnected;
       });
       const unfollowReturns = services.followReturns(() => {
-        if (clock.now() - lastCheckAt > RETURN_AFTER_MS) scheduleCheck('app_opened');
+        if (!isWithinLast(RETURN_AFTER_MS, lastCheckAt, clock.now())) scheduleCheck('app_opened');
       });
       return () => {
         currentRun = null;
