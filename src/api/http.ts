@@ -76,6 +76,7 @@ export async function exchange(request: BackendRequest): Promise<ApiResponse> {
       signal: request.signal,
       onUploadProgress: request.onUploadProgress,
     });
+    if (isPage(status, data)) throw pageFailure(request);
     return { status, data };
   } catch (error) {
     throw isAxiosError(error) || isCancel(error) ? failureOf(error as AxiosError, request) : error;
@@ -94,6 +95,7 @@ function isForm(body: unknown): boolean {
 
 function failureOf(error: AxiosError, request: BackendRequest): TransportFailure {
   const { response, code } = error;
+  if (response && isPage(response.status, response.data)) return pageFailure(request);
   if (response) {
     return new TransportFailure(`Request failed with status code ${response.status}`, {
       code,
@@ -105,6 +107,16 @@ function failureOf(error: AxiosError, request: BackendRequest): TransportFailure
   const cause = cancelled ? 'Request aborted' : error.message;
   const message = UNANSWERED.test(cause) ? cause : `Network Error: ${cause}`;
   return new TransportFailure(message, { code, request, cancelled });
+}
+
+/** What a network shows in place of the service: a page to sign in at, or one that says what is blocked. */
+function isPage(status: number, body: unknown): boolean {
+  return status < 500 && typeof body === 'string' && /^\s*</.test(body);
+}
+
+/** Without a response: the service hasn't answered. */
+function pageFailure(request: BackendRequest): TransportFailure {
+  return new TransportFailure('Network Error: a page came in place of the service', { request });
 }
 
 /** After a failure with one of these words, a payment counts as perhaps made, not as refused. */

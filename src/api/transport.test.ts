@@ -144,7 +144,7 @@ describe('an answer of 401', () => {
     await storage.clearAuth();
     await storage.setAuthToken('old');
     const proxy = await backends(() => ({ status: 401, body: '<h1>Sign in to the hotel</h1>' }));
-    expect(await statusOf(proxy.client.get('/a/'))).toBe(401);
+    await statusOf(proxy.client.get('/a/'));
     expect(await storage.getAuthToken()).toBe('old');
 
     const { client } = await backends(expiring({}));
@@ -285,6 +285,26 @@ test('an origin that gives no answer is left for the fallback, for good', async 
   expect(second.seen[0]!.body).toEqual({ n: 1 });
   expect(client.getApiBaseUrl()).toBe(`${second.origin}/api/mobile/v1`);
 });
+
+test.each([200, 401, 403])(
+  'a page with status %s is no answer: the other origin is asked',
+  async (status) => {
+    const page = { status, body: '\ufeff\n<!DOCTYPE html><title>Sign in to the hotel</title>' };
+    const { client } = await backends(
+      () => page,
+      () => ({ body: 'second' }),
+    );
+    expect((await client.failoverPost('/app-user/register/')).data).toBe('second');
+    expect(client.getApiBaseUrl()).toContain(client.origins.fallback);
+
+    const blocked = await backends(
+      () => page,
+      () => page,
+    );
+    expect(await resultOf(blocked.client.post('/a/'))).toMatchObject({ success: false, unanswered: true });
+    expect(blocked.client.stickyBaseURL).toBeNull();
+  },
+);
 
 test('a fallback that falls silent is left again for the first origin', async () => {
   let down: 'first' | 'second' = 'first';
