@@ -4,6 +4,7 @@ import { getDeviceId } from '@/core/identity';
 import { loadOfflineSession } from '@/core/offlineSession';
 import { readFlag } from '@/core/flags';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { delay } from '@/tools/withTimeout';
 import { LOADING_USER, loadingSubscription } from './placeholders';
 import type { Session } from './session';
 import { hasUsableToken, isTokenExpired } from './tokenExpiry';
@@ -18,6 +19,30 @@ export function resolveLocalSessionDecision(
 ): LocalSessionDecision {
   if (!accessToken) return 'show_signin';
   return isExpired && !refreshToken ? 'clear_expired' : 'restore_cached';
+}
+
+const PATIENCE_MS = 4000;
+const ASK_AGAIN_MS = 250;
+
+/**
+ * Some phones' keychains can't be read in the first moments of a start. Timers tell the time: in the background they
+ * stand still, so that the last try comes when somebody sees the application.
+ */
+async function readPatiently<T>(read: () => Promise<T>): Promise<T> {
+  let isOver = false;
+  const timer = setTimeout(() => (isOver = true), PATIENCE_MS);
+  try {
+    for (;;) {
+      try {
+        return await read();
+      } catch (error) {
+        if (isOver) throw error;
+        await delay(ASK_AGAIN_MS);
+      }
+    }
+  } finally {
+    clearTimeout(timer);
+  }
 }
 
 export interface ColdStart {
@@ -50,8 +75,8 @@ export function coldStart(session: Session): ColdStart {
       if (!same()) return null;
     }
     const [accessToken, refreshToken, guestMode, storedRole, snapshot] = await Promise.all([
-      storage.getAuthToken(),
-      storage.getRefreshToken(),
+      readPatiently(storage.getAuthToken),
+      readPatiently(storage.getRefreshToken),
       readFlag(APP_STORAGE_KEYS.guestMode),
       storage.getString(APP_STORAGE_KEYS.userRole),
       loadOfflineSession(),

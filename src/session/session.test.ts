@@ -675,6 +675,27 @@ describe('start', () => {
   });
 
   test.each([
+    [1000, true],
+    [60_000, false],
+  ])('with a keychain that can’t be read for %i ms nobody is registered', async (ms, isAuthenticated) => {
+    await storeSession();
+    await storage.setAuthToken(jwt(-60));
+    const readable = Date.now() + ms;
+    const read = simulated.keychain.api.getGenericPassword;
+    jest.spyOn(simulated.keychain.api, 'getGenericPassword').mockImplementation(async (options) => {
+      if (Date.now() < readable) throw new Error('The keystore is not ready');
+      return read(options);
+    });
+    const { session, api } = testSession();
+    start(session);
+    await settle(900);
+    expect(session.getValue().authHydrating).toBe(true);
+    await settle(4500);
+    expect(session.getValue()).toMatchObject({ isAuthenticated, authHydrating: false });
+    expect(api.registerAppUser).not.toHaveBeenCalled();
+  });
+
+  test.each([
     ['cut short', 'of Bob'],
     ['cut short between its tokens', undefined],
   ])('a sign-in that was %s is not mixed with the account before it', async (_when, refreshToken) => {
