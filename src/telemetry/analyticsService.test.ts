@@ -264,6 +264,18 @@ test('what one account did never travels under the next one’s token', async ()
   expect(JSON.stringify(received())).not.toContain('"42"');
 });
 
+test('what leads to another account is told of the device', async () => {
+  const service = start();
+  service.setUser(42, 'account', 'telegram-42');
+  await service.track('auth_started', { method: 'email' });
+  const endRecording = service.track('device_limit_logout');
+  storage.invalidateSession();
+  await endRecording;
+  await service.flush();
+  expect(typesOf(received())).toEqual(['auth_started', 'device_limit_logout']);
+  expect(JSON.stringify(received())).not.toMatch(/"(telegram-)?42"/);
+});
+
 test('an event is told of whoever was here when it happened', async () => {
   const service = start();
   const recorded = service.track('before_the_sign_in');

@@ -44,6 +44,9 @@ interface EventUser {
 
 const DEVICE_ONLY: EventUser = { id: '', identityType: 'device', accountId: '' };
 
+/** They end with a change of account, which drops what the former account has left unsent. */
+const TOLD_OF_DEVICE: ReadonlySet<string> = new Set(['auth_started', 'device_limit_logout']);
+
 /**
  * Product analytics: keeps what happens in a queue on the device and delivers it in batches. Without the
  * user's consent it records nothing. Recording never waits for the network and never fails its caller.
@@ -178,7 +181,7 @@ export class AnalyticsService {
   /** Resolves when the event is in the queue, or lost; never fails. */
   async track(given: string, properties: EventPayload = {}, meta: AnalyticsEventMeta = {}): Promise<void> {
     // Who it is may change before the event is recorded.
-    const { user } = this;
+    const user = TOLD_OF_DEVICE.has(given) ? DEVICE_ONLY : this.user;
     const isSameSession = storage.sameSession();
     try {
       if (!this.initialized) await this.init();
