@@ -78,54 +78,82 @@ export function showMessage(control: RemoteControl, surface: string): void {
   });
 }
 
-export const SURVEY = {
+/** Both versions of a survey: its words stand beside each other, and everything else is the same. */
+function inBoth(make: (say: (russian: string, english: string) => string) => Words & { key: string }) {
+  return { ...make((russian) => russian), english: make((_, english) => english) };
+}
+
+export const SURVEY = inBoth((say) => ({
   key: 'first_week',
   version: 1,
-  title: 'Как вам Corvath?',
+  title: say('Как вам Corvath?', 'How do you like Corvath?'),
   schema: {
     steps: [
-      { id: 'score', title: 'Оцените приложение', type: 'rating_5' },
-      { id: 'wish', title: 'Чего не хватает?', type: 'free_text', optional: true },
+      { id: 'score', title: say('Оцените приложение', 'Rate the application'), type: 'rating_5' },
+      { id: 'wish', title: say('Чего не хватает?', 'What is missing?'), type: 'free_text', optional: true },
     ],
   },
   display: { dismissible: true },
-};
+}));
 
 /** Every kind of question; those who would leave are asked why, the others whom they would tell. */
-export const BRANCHING_SURVEY = {
+export const BRANCHING_SURVEY = inBoth((say) => ({
   key: 'after_a_month',
   version: 1,
-  title: 'Месяц с Corvath',
+  title: say('Месяц с Corvath', 'A month with Corvath'),
   schema: {
     steps: [
       {
         id: 'stay',
-        title: 'Останетесь с нами?',
-        subtitle: 'Ответ ни на что не влияет, кроме наших планов.',
+        title: say('Останетесь с нами?', 'Will you stay with us?'),
+        subtitle: say(
+          'Ответ ни на что не влияет, кроме наших планов.',
+          'Your answer changes nothing but our plans.',
+        ),
         type: 'single_choice',
         options: [
-          { value: 'yes', label: 'Да, всё нравится', next: 'mood' },
-          { value: 'unsure', label: 'Ещё не знаю' },
-          { value: 'no', label: 'Нет', next: 'reasons' },
+          { value: 'yes', label: say('Да, всё нравится', 'Yes, I like it'), next: 'mood' },
+          { value: 'unsure', label: say('Ещё не знаю', "I don't know yet") },
+          { value: 'no', label: say('Нет', 'No'), next: 'reasons' },
         ],
       },
       {
         id: 'reasons',
-        title: 'Что мешает?',
+        title: say('Что мешает?', 'What is in the way?'),
         type: 'multi_choice',
         next: 'wish',
         options: [
-          { value: 'speed', label: 'Скорость' },
-          { value: 'drops', label: 'Обрывы связи' },
-          { value: 'price', label: 'Цена' },
-          { value: 'sites', label: 'Не открываются нужные сайты и приложения' },
+          { value: 'speed', label: say('Скорость', 'Speed') },
+          { value: 'drops', label: say('Обрывы связи', 'Lost connections') },
+          { value: 'price', label: say('Цена', 'The price') },
+          {
+            value: 'sites',
+            label: say(
+              'Не открываются нужные сайты и приложения',
+              "Sites and applications that I need don't open",
+            ),
+          },
         ],
       },
-      { id: 'mood', title: 'Как вам приложение?', type: 'emoji_3' },
-      { id: 'recommend', title: 'Посоветуете Corvath друзьям?', type: 'nps_0_10' },
-      { id: 'again', title: 'Можно спросить вас ещё раз через полгода?', type: 'boolean', next: 'end' },
-      { id: 'wish', title: 'Что исправить первым?', type: 'free_text', optional: true },
+      { id: 'mood', title: say('Как вам приложение?', 'How do you like the application?'), type: 'emoji_3' },
+      {
+        id: 'recommend',
+        title: say('Посоветуете Corvath друзьям?', 'Would you recommend Corvath to friends?'),
+        type: 'nps_0_10',
+      },
+      {
+        id: 'again',
+        title: say('Можно спросить вас ещё раз через полгода?', 'May we ask you again in half a year?'),
+        type: 'boolean',
+        next: 'end',
+      },
+      {
+        id: 'wish',
+        title: say('Что исправить первым?', 'What should we mend first?'),
+        type: 'free_text',
+        optional: true,
+      },
     ],
   },
   display: { dismissible: true },
-};
+}));

@@ -20,6 +20,8 @@ async function develop(): Promise<void> {
       EXPO_NO_TELEMETRY: '1',
       EXPO_PUBLIC_API_BASE_URL: backend.url,
       EXPO_PUBLIC_API_FALLBACK_URL: backend.fallbackUrl,
+      EXPO_PUBLIC_UPDATE_ORIGIN: backend.url,
+      EXPO_PUBLIC_WEB_ORIGIN: backend.url,
     },
   });
   metro.on('exit', (code) => process.exit(code ?? 0));

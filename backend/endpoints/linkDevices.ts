@@ -10,7 +10,7 @@ import { subscriptionLink } from './subscription';
 const PLATFORMS = ['ios', 'android', 'android_tv', 'macos', 'windows'];
 const CLIENTS = [
   { id: 'happ', name: 'Happ', scheme: 'happ://add/' },
-  { id: 'v2raytun', name: 'v2RayTun', scheme: 'v2raytun://import/' },
+  { id: 'incy', name: 'INCY', scheme: 'incy://import/' },
 ];
 
 /** Devices that use the subscription link in another client. */

@@ -61,7 +61,8 @@ export function messagingEndpoints(app: FastifyInstance, { state }: Backend): vo
     const open = state.control.surveys.filter(
       (survey) => (!key || survey.key === key) && !messaging.finished.includes(`survey:${survey.key}`),
     );
-    return ok({ survey: open[0] ?? null });
+    const [survey] = open;
+    return ok({ survey: survey ? inLanguage(survey, request.headers['accept-language']) : null });
   });
 
   app.post('/surveys/:key/events/', async (request) => {

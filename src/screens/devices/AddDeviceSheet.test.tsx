@@ -159,10 +159,10 @@ test('a link that is still being prepared is asked for again, then opened in a c
   await press('Open in Happ');
   screen.getByText("Couldn't open Happ. Install the app and tap again.");
   simulated.world.foreignApps = true;
-  await press('Open in v2RayTun');
+  await press('Open in INCY');
   expect(screen.queryByText(/^Couldn't open/)).toBeNull();
   await press('Copy link');
-  expect(simulated.world.openedLinks.at(-1)).toBe(`v2raytun://import/${simulated.world.copied}`);
+  expect(simulated.world.openedLinks.at(-1)).toBe(`incy://import/${simulated.world.copied}`);
 });
 
 test('a full account names its limit; the plans open once the sheet has gone', async () => {
