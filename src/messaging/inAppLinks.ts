@@ -1,5 +1,6 @@
 import { TELEGRAM_LINK_HOST } from '@/platform/links/types';
 import { URL_SCHEME } from '@/core/constants';
+import { isScreenHost } from '@/navigation/deepLinks';
 
 /** Where a message's button may lead: out of the application, or to one of its screens. */
 interface InAppLinkTarget {
@@ -11,23 +12,6 @@ const TELEGRAM_HOSTS = [TELEGRAM_LINK_HOST, 'telegram.me'];
 const TELEGRAM_NAME = /^[A-Za-z0-9_]+$/;
 const TELEGRAM_INVITE = /^[A-Za-z0-9_-]+$/;
 const UNSAFE = /[\s\\\u0000-\u001f\u007f]/;
-
-/** Screens only: no message may connect, disconnect, sign somebody in or pair a TV. */
-const SCREEN_HOSTS = new Set([
-  'home',
-  'profile',
-  'devices',
-  'settings',
-  'locations',
-  'plans',
-  'offer',
-  'checkout',
-  'gift',
-  'support',
-  'help',
-  'routing',
-  'save-access',
-]);
 
 /** Null refuses the link. With `telegram`, a bare word is a name there. */
 export function resolveInAppLink(link: string, telegram = false): InAppLinkTarget | null {
@@ -51,10 +35,11 @@ function withTelegramHost(text: string, telegram: boolean): string {
   return hasHost ? `https://${text}` : text;
 }
 
+/** Screens only: no message may connect, disconnect, sign somebody in or pair a TV. */
 function screenTarget({ hostname, search, hash }: URL): InAppLinkTarget | null {
   const named = hostname.toLowerCase();
   const host = named === 'servers' ? 'locations' : named;
-  return SCREEN_HOSTS.has(host) ? { kind: 'screen', url: `${URL_SCHEME}://${host}${search}${hash}` } : null;
+  return isScreenHost(host) ? { kind: 'screen', url: `${URL_SCHEME}://${host}${search}${hash}` } : null;
 }
 
 function telegramTarget({ hostname, searchParams }: URL): InAppLinkTarget | null {

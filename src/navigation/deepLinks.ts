@@ -77,6 +77,11 @@ function follow(link: string, isFromMessage: boolean): boolean {
   return act !== undefined;
 }
 
+/** Whether links with exactly this host word open a screen and do nothing else. */
+export function isScreenHost(host: string): boolean {
+  return Object.hasOwn(SCREEN_HOSTS, host);
+}
+
 /** Whether a link acts on the tunnel or a payment of this moment, in place of opening a screen. */
 export function isActionLink(link: string): boolean {
   return hostIn(ACTION_HOSTS, link) !== undefined;
