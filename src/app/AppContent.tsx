@@ -1,4 +1,4 @@
-import { createElement, useEffect } from 'react';
+import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { deviceInfo } from '@/platform/deviceInfo';
 import { SafeAreaBelow } from '@/platform/safeArea';
@@ -6,6 +6,7 @@ import { StatusBar } from '@/platform/statusBar';
 import { useAuth } from '@/session/useAuth';
 import { useTheme } from '@/ui/theme';
 import { topRoom } from '@/ui/topRoom';
+import { AppNavigator } from './AppNavigator';
 import { InterimView } from './BootSplashGate';
 import { arePagesCovered } from './coveredPages';
 import {
@@ -19,9 +20,12 @@ import {
 import { DeepLinkHandler } from './DeepLinkHandler';
 import { startDelayedServices } from './delayedStart';
 import { HomeConnectionPreview } from '@/screens/home/HomeConnectionPreview';
+import { AndroidTvApp } from '@/screens/tv/AndroidTvApp';
 import { requestedPairing } from '@/screens/tv/requestedPairing';
+import { TvPairingApproval } from '@/screens/tv/TvPairingApproval';
 import { useStore } from '@/tools/store';
 import { LaunchScreen } from './LaunchScreen';
+import { PhoneOverlays } from './PhoneOverlays';
 import { startupMark } from './startupMark';
 
 const { isTV } = deviceInfo;
@@ -56,40 +60,27 @@ export function AppContent({ keepHomeVisibleWhileLoading }: AppContentProps) {
       <DeepLinkHandler />
       {isTV ? null : <PairingApproval />}
       {authHydrating ? <InterimView>{fallback}</InterimView> : <Interface />}
-      {authHydrating || isTV ? null : <Overlays />}
+      {authHydrating || isTV ? null : <PhoneOverlays />}
     </>
   );
 }
 
-/** Loads the dialog's code only when a TV asks to be let in: most phones never need it. */
 function PairingApproval() {
   const isRequested = useStore(requestedPairing) !== null;
-  if (!isRequested) return null;
-  const module = require('@/screens/tv/TvPairingApproval') as typeof import('@/screens/tv/TvPairingApproval');
-  return createElement(module.TvPairingApproval);
+  return isRequested ? <TvPairingApproval /> : null;
 }
 
-/** The code of the interface, and of what lies over it, is loaded when it is drawn: the start doesn't wait for it. */
 function Interface() {
   const height = useStore(topRoom);
   const isCovered = useStore(arePagesCovered);
-  if (isTV) {
-    const module = require('@/screens/tv/AndroidTvApp') as typeof import('@/screens/tv/AndroidTvApp');
-    return createElement(module.AndroidTvApp);
-  }
-  const { AppNavigator } = require('./AppNavigator') as typeof import('./AppNavigator');
+  if (isTV) return <AndroidTvApp />;
   return (
     <SafeAreaBelow height={height}>
       <View aria-hidden={isCovered} style={styles.fill}>
-        {createElement(AppNavigator, { onReady: reportReady })}
+        <AppNavigator onReady={reportReady} />
       </View>
     </SafeAreaBelow>
   );
-}
-
-function Overlays() {
-  const { PhoneOverlays } = require('./PhoneOverlays') as typeof import('./PhoneOverlays');
-  return createElement(PhoneOverlays);
 }
 
 function reportReady(): void {
