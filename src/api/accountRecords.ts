@@ -60,7 +60,8 @@ export async function persistMobileSessionTokens(answer: unknown): Promise<strin
     await storage.setRefreshToken(refreshToken);
     if (isSameSession()) await note(BOTH_TOKENS_STORED);
   } catch {
-    // The device speaks for the new account already. Whoever enters it stores both tokens once more.
+    // With its access token stored, the new account is the one signed in here: to report a failure would be wrong.
+    // Whoever enters its session stores both tokens once more.
   }
   return accessToken;
 }

@@ -107,7 +107,10 @@ async function settleCreated(
   return isSame && payment.confirmationUrl ? payment : failure('PAYMENT_PENDING');
 }
 
-/** For an attempt whose answer never came: asks again, with the same key and body. Null as above. */
+/**
+ * For an attempt whose answer never came: asks again, with the same key and body. Null when it came to
+ * nothing, and a new one may be made.
+ */
 async function settleUnknown(
   entry: PendingPurchase,
   isSame: boolean,

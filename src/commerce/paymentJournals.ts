@@ -20,7 +20,7 @@ export interface PendingPurchase {
   key: string;
   body?: PaymentCreateBody;
   result?: PendingPayment;
-  /** What is left is a note. */
+  /** Nothing is open any more: the entry only stays until the user has been told. */
   isPaid?: true;
 }
 
@@ -28,7 +28,7 @@ export interface PendingExtraDevicePurchase {
   key: string;
   body: ExtraDeviceCheckoutBody;
   result?: PendingPayment;
-  /** What is left is a note. */
+  /** Nothing is open any more: the entry only stays until the user has been told. */
   isPaid?: true;
 }
 

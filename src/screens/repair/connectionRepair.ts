@@ -152,12 +152,12 @@ function isOffline({ checks }: ConnectionDiagnosticsResult): boolean {
   return checks.some(({ id, status }) => id === 'network' && status === 'fail');
 }
 
-/** The engine may have missed the choice; the next connect tells it again. */
+/** The engine may have missed the user's choice. */
 async function applyLocalNetworkAccess(): Promise<void> {
   try {
     await VPNNativeModule?.setLocalNetworkAccess?.(await localNetworkAccess.readOrDefault());
   } catch {
-    // see above
+    // The next connect tells it again.
   }
 }
 
