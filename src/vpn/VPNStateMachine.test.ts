@@ -584,6 +584,32 @@ describe('a tunnel that drops while another application is in front', () => {
     expect(state()).toBe('connected');
   });
 
+  it.each([
+    [3000, 'connected'],
+    [2000, 'error'],
+  ])(
+    'rests no longer when the network was away for so long that no try was the cause: %s ms, %s',
+    async (awayMs, expected) => {
+      fetchConfig.mockRejectedValue(new Error('no answer'));
+      vpn.drop('serverFailure');
+      for (let changes = 0; changes < 8; changes++) {
+        await pass(60_000);
+        simulated.setNetwork(changes % 2 ? 'wifi' : 'cellular');
+      }
+      // The network often goes away while a try runs, and makes it fail.
+      fetchConfig.mockImplementationOnce(async () => {
+        simulated.setNetwork('none');
+        await new Promise<void>((resolve) => deviceTimeout(resolve, 1000));
+        throw new Error('no network');
+      });
+      await pass(awayMs);
+      fetchConfig.mockResolvedValue(uriOf(berlin));
+      simulated.setNetwork('wifi');
+      await pass(30_000);
+      expect(state()).toBe(expected);
+    },
+  );
+
   it('does not go up and down without end on a server that lets it drop', async () => {
     machine.subscribe((snapshot) => {
       if (snapshot.state === 'connected') deviceTimeout(() => vpn.drop('serverFailure'), 100);
