@@ -32,6 +32,7 @@ import {
   pickSameCountryFallback,
   readCatalogueAnew,
   resolveLocationForUri,
+  watchServers,
 } from './locations';
 import { LossDetector } from './lossDetector';
 import { isVPNModuleAvailable, isVpnPermissionMissing, readTunnelStatus } from './nativeBridge';
@@ -113,7 +114,9 @@ export class VPNStateMachine {
   private _pendingNativeServerSwitch: { location: Location; uri: string } | null = null;
   private _nativeEventSeq = 0;
   private _lastOwnNativeDisconnectAt = 0;
-  private _reconnectWait: { at: number; callOff: () => void } | null = null;
+  private _reconnectWait: { at: number; callOff: () => void; start: () => void } | null = null;
+  /** The catalogue has come to other servers since the last try chose one. */
+  private _hasOtherServers = () => false;
   private _retryWait: { at: number; end: () => void } | null = null;
   /** Locations whose server let no traffic through; a fallback skips them. */
   private readonly _controlTrafficFailedIds = new Set<string>();
@@ -611,6 +614,7 @@ export class VPNStateMachine {
     };
     signal.addEventListener('abort', markOwnStop, { once: true });
 
+    this._hasOtherServers = watchServers();
     const location = await chooseLocation(requested, signal);
     if (signal.aborted || !this._shouldStayConnected) return;
 
@@ -803,7 +807,7 @@ export class VPNStateMachine {
         'vpn',
         `reconnect scheduled attempt=${attempt}/${maxAttempts} in=${ms}ms target=${target?.id ?? 'auto'}`,
       );
-      const wait = { at: Date.now() + ms, callOff: () => {} };
+      const wait = { at: Date.now() + ms, callOff: () => {}, start: reconnect };
       wait.callOff = inTime(ms, () => {
         // Without a network every try would fail, so that the next one waits for it.
         wait.callOff = whenOnline(reconnect);
@@ -813,9 +817,22 @@ export class VPNStateMachine {
       appLog.info('vpn', `reconnect out of sight target=${target?.id ?? 'auto'}`);
       // Whoever comes back to the application gets all of the usual tries.
       this._autoReconnectAttempts = 0;
-      this._reconnectWait = { at: Date.now(), callOff: this._hiddenTries.next(reconnect) };
+      const callOff = this._hiddenTries.next(reconnect);
+      this._reconnectWait = { at: Date.now(), callOff, start: reconnect };
     }
     this._emit();
+    // Beside the tries: where the service is blocked, its answer can take minutes.
+    if (this._in('error')) void readCatalogueAnew().then(() => this._tryOtherServers());
+  }
+
+  /** Where the service has moved its servers, the next try needs no pause. */
+  private _tryOtherServers(): void {
+    const wait = this._reconnectWait;
+    // A newer request that still starts finds the new servers by itself.
+    if (!wait || this._isStarting || !this._hasOtherServers()) return;
+    this._hasOtherServers = () => false;
+    wait.callOff();
+    wait.start();
   }
 
   private async _reconnect(location: Location | null): Promise<void> {
@@ -828,7 +845,6 @@ export class VPNStateMachine {
       await untilInFront();
       if (!isOvertaken() && (await isVpnPermissionMissing())) this._endIntent();
     }
-    if (this._shouldStayConnected && this._in('error')) await readCatalogueAnew();
     if (!this._shouldStayConnected || isOvertaken()) return;
     await this._connect(location, false).catch(() => this._scheduleAutoReconnect(location));
   }

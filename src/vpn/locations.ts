@@ -1,5 +1,6 @@
 import { areOthersLocked, defaultPlaceOf, isAtPlace } from '@/catalogue/defaultPlace';
 import { loadOfflineSession } from '@/core/offlineSession';
+import { fetchIsOnline } from '@/core/reachability';
 import { resolveSubscriptionAccess } from '@/core/subscription';
 import { networkState } from '@/platform/network';
 import { isSameCountry, lowestPing, successorOf } from '@/servers/pings';
@@ -7,7 +8,6 @@ import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import type { Location } from '@/core/records';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { isWithinLast } from '@/tools/dates';
-import { withTimeout } from '@/tools/withTimeout';
 import { untilAborted } from './steps';
 
 /**
@@ -56,17 +56,23 @@ export async function storedLocations(): Promise<Location[]> {
 }
 
 const READ_ANEW_EVERY_MS = 300_000;
-const READ_ANEW_LIMIT_MS = 5000;
 let readAnewAt = 0;
 
 /**
- * For a connect that follows a failed one: the service may have moved its servers since the catalogue was read.
- * May be called as often as one likes, and never fails.
+ * After a failed connect: the service may have moved its servers since the catalogue was read. May be called as often
+ * as one likes, and never fails; nobody should wait for it, since it can take minutes.
  */
 export async function readCatalogueAnew(): Promise<void> {
-  if (isWithinLast(READ_ANEW_EVERY_MS, readAnewAt)) return;
+  if (isWithinLast(READ_ANEW_EVERY_MS, readAnewAt) || !(await fetchIsOnline())) return;
   readAnewAt = Date.now();
-  await withTimeout(subscriptionCache.refresh(), READ_ANEW_LIMIT_MS, () => undefined);
+  await subscriptionCache.refresh();
+}
+
+/** The result tells whether the catalogue holds other servers by now, whose ids differ. */
+export function watchServers(): () => boolean {
+  const readIds = () => subscriptionCache.getLocationsCachedSync().map(({ id }) => id);
+  const before = readIds().join();
+  return () => !['', before].includes(readIds().join()) && before !== '';
 }
 
 /** What the account may use: a free one has its own place, as the list of locations shows it. */

@@ -1,10 +1,11 @@
 import { apiService } from '@/api/apiService';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
+import { deviceTimeout } from '@/platform/simulated/deviceTimeout';
 import { simulated } from '@/platform/testing';
 import { endConnection, pass, prepareConnection } from './testConnection';
 import { vpnMachine } from './vpnMachine';
 
-const { vpn } = simulated;
+const { vpn, world } = simulated;
 const lineOf = (host: string) =>
   `vless://11111111-1111-4111-8111-111111111111@${host}:443?type=tcp#${encodeURIComponent('Germany Berlin')}`;
 
@@ -13,7 +14,7 @@ function offer(host: string) {
   return jest.spyOn(apiService, 'getVlessSubscription').mockResolvedValue({ success: true, data });
 }
 
-test('a tunnel comes back where the service has moved its servers, whose list is read anew only now and then', async () => {
+async function connectToOldServer(): Promise<void> {
   await prepareConnection([]);
   jest.spyOn(apiService, 'getLocations').mockResolvedValue({ success: true, data: [] });
   offer('old.example');
@@ -22,6 +23,10 @@ test('a tunnel comes back where the service has moved its servers, whose list is
   await pass(10_000);
   await connecting;
   expect(vpn.connectedUri()).toBe(lineOf('old.example'));
+}
+
+test('a tunnel comes back where the service has moved its servers, whose list is read anew only now and then', async () => {
+  await connectToOldServer();
 
   const reading = offer('new.example');
   reading.mockClear();
@@ -35,5 +40,28 @@ test('a tunnel comes back where the service has moved its servers, whose list is
   await pass(200_000);
   expect(vpnMachine.getSnapshot().state).toBe('error');
   expect(reading).toHaveBeenCalledTimes(1);
+  await endConnection();
+});
+
+test('out of sight no try waits for the list, and one that rests starts with it', async () => {
+  await connectToOldServer();
+  const answer = offer('new.example').getMockImplementation()!;
+  jest.spyOn(apiService, 'getVlessSubscription').mockImplementation(async () => {
+    await new Promise<void>((resolve) => deviceTimeout(resolve, 3000));
+    return answer();
+  });
+  void subscriptionCache.refresh();
+  world.appState.set('background');
+  vpn.refuseNext('CONNECTION_TIMEOUT');
+  vpn.drop('serverFailure');
+  await pass(1000);
+  expect(vpn.connectedUri()).toBe(lineOf('old.example'));
+
+  vpn.setHostDead('old.example');
+  vpn.drop('serverFailure');
+  await pass(1500);
+  expect(vpn.connectedUri()).toBeNull();
+  await pass(1000);
+  expect(vpn.connectedUri()).toBe(lineOf('new.example'));
   await endConnection();
 });
