@@ -33,6 +33,8 @@ const config: ExpoConfig = {
       'ACCESS_NETWORK_STATE',
       'ACCESS_WIFI_STATE',
       'FOREGROUND_SERVICE',
+      // Android 14 and later end an application that starts a VPN's service without it.
+      'FOREGROUND_SERVICE_SYSTEM_EXEMPTED',
       'POST_NOTIFICATIONS',
       'RECEIVE_BOOT_COMPLETED',
       'VIBRATE',

@@ -33,6 +33,11 @@ describe('the manifest', () => {
     expect(changes.split('|')).toEqual(expect.arrayContaining(['keyboard', 'keyboardHidden', 'navigation']));
   });
 
+  test('lets the VPN’s service start on Android 14 and later', () => {
+    const name = 'android.permission.FOREGROUND_SERVICE_SYSTEM_EXEMPTED';
+    expect(manifest['uses-permission']).toContainEqual({ $: { 'android:name': name } });
+  });
+
   test('shows the applications that can be left out of the VPN', () => {
     const intents = manifest.queries.flatMap((query: { intent: unknown[] }) => query.intent);
     const category = [{ $: { 'android:name': 'android.intent.category.LAUNCHER' } }];
