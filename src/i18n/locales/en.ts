@@ -127,6 +127,8 @@ export const enStrings = {
     alertLogoutTitle: 'Log out of your account?',
     alertLogoutGuest: 'VPN will disconnect. Link an email or Telegram to keep access on another device.',
     alertLogoutUser: 'The VPN will disconnect. You can sign in to your account again.',
+    alertLogoutMember:
+      'The VPN will disconnect. To come back, you need a new invite code from the subscription owner.',
     alertLogoutDraft: 'Your unsent message to support will be deleted.',
     freeAccess: 'Free access',
     freeTrafficLeft: '{{remaining}} of {{limit}} left',

@@ -128,6 +128,8 @@ export const ruStrings: CompleteTable = {
     alertLogoutGuest:
       'VPN отключится. Привяжите email или Telegram, чтобы сохранить доступ на другом устройстве.',
     alertLogoutUser: 'VPN отключится. Вы сможете снова войти в аккаунт.',
+    alertLogoutMember:
+      'VPN отключится. Чтобы вернуться, понадобится новый код приглашения от владельца подписки.',
     alertLogoutDraft: 'Неотправленное сообщение в поддержку будет удалено.',
     freeAccess: 'Бесплатный доступ',
     freeTrafficLeft: 'Осталось {{remaining}} из {{limit}}',

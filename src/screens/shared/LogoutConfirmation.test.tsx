@@ -47,6 +47,12 @@ test('a guest can save the account instead, also one who has paid', async () => 
   expect(logout).not.toHaveBeenCalled();
 });
 
+test('a member learns that only a new code leads back', async () => {
+  await ask(jest.fn(), { user: { id: 3 }, userRole: 'child' });
+  screen.getByText(/ you need a new invite code from the subscription owner\.$/);
+  expect(screen.queryByText('Save account')).toBeNull();
+});
+
 test('whoever has written to support and not sent it learns that the text goes, too', async () => {
   storage.invalidateSession(); // as after a restart
   await storage.setString(APP_STORAGE_KEYS.supportDraft, 'It says "blocked" since');

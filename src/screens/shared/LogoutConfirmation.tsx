@@ -16,14 +16,16 @@ interface AccountLogoutDialogProps {
 export function AccountLogoutDialog({ onClose, onSaveAccount }: AccountLogoutDialogProps) {
   const { t } = useTranslation();
   const { logout, user, userRole } = useAuth();
-  // Who joined somebody's subscription has no account of their own to save.
-  const isGuest = isUnboundGuest(user) && userRole !== 'child';
+  // Who joined somebody's subscription has no account of their own to save, or to sign in to again.
+  const isMember = userRole === 'child';
+  const isGuest = isUnboundGuest(user) && !isMember;
   const { busy, run } = useOneAtATime();
   const [failed, setFailed] = useState(false);
   const isWriting = useStore(supportDraft) !== '';
   const isSending = useStore(outbox, (state) => state.isSending);
   useEffect(() => void openOutbox(), []);
-  const message = t(isGuest ? 'settings.alertLogoutGuest' : 'settings.alertLogoutUser');
+  const messageForOthers = isGuest ? 'settings.alertLogoutGuest' : 'settings.alertLogoutUser';
+  const message = t(isMember ? 'settings.alertLogoutMember' : messageForOthers);
 
   const signOut = async () => {
     setFailed(false);
