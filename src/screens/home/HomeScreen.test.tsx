@@ -88,7 +88,7 @@ test('a native side that never tells of its tunnel can be switched on and off', 
   await wait(2000);
   screen.getByText('Please wait…');
   await user.press(toggle());
-  await wait(100);
+  await wait(500);
   screen.getByText('Protected');
   await user.press(toggle());
   await wait(100);

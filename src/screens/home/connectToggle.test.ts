@@ -146,6 +146,17 @@ test('a double tap connects once; a later press calls the connect off without a 
   expect(await first).toBeNull();
 });
 
+test('a double tap switches off once, also a tunnel that stops at once; a later press connects again', async () => {
+  const { press, steps } = toggle();
+  await press({ ...idle, isConnected: true });
+  await jest.advanceTimersByTimeAsync(300);
+  await press(idle);
+  expect(steps).toEqual(['medium', 'disconnect']);
+  await jest.advanceTimersByTimeAsync(300);
+  await press(idle);
+  expect(steps.at(-1)).toBe('connect se-1');
+});
+
 test('a clock that was set back holds no press up', async () => {
   const { press, steps } = toggle({ connect: () => held<boolean>().promise });
   void press(idle);
@@ -162,6 +173,7 @@ test('the end of a connect that was called off leaves the next one alone', async
   const first = press(idle);
   await jest.advanceTimersByTimeAsync(600);
   await press(idle);
+  await jest.advanceTimersByTimeAsync(600);
   const second = press(idle);
   await jest.advanceTimersByTimeAsync(0);
   calls[0]!.release(false);

@@ -1,6 +1,6 @@
 import type { AnalyticsMeta } from '@/core/analyticsPort';
 import type { Location } from '@/core/records';
-import { isWithinLast } from '@/tools/dates';
+import { createDoubleTapGuard } from '@/tools/doubleTap';
 import { createStore } from '@/tools/store';
 
 /** What the screen showed when the user pressed. */
@@ -46,21 +46,20 @@ export interface ToggleServices {
   track(name: string, payload: Record<string, unknown>, meta: AnalyticsMeta): void;
 }
 
-const DOUBLE_TAP_MS = 500;
-
 /**
  * What a press of the big toggle does: it disconnects, calls off a running connect, or connects once every
  * gate in front of that is open.
  */
 export function createConnectToggle(services: ToggleServices) {
-  let running: { since: number } | null = null;
+  const guard = createDoubleTapGuard();
+  /** The connect under way. */
+  let running: object | null = null;
   let isAtGates = false;
   /** True while a press waits for the user's answers. */
   const isAsking = createStore(false);
 
   async function press(pressed: PressedOn): Promise<ToggleAnswer> {
-    if (running && isWithinLast(DOUBLE_TAP_MS, running.since)) return null;
-    if (pressed.isDisconnecting) return null;
+    if (guard.isSecondTap() || pressed.isDisconnecting) return null;
     if (running || pressed.isBusy || pressed.isReconnectPending) {
       running = null;
       return stop();
@@ -85,6 +84,7 @@ export function createConnectToggle(services: ToggleServices) {
   }
 
   async function stop(): Promise<null> {
+    guard.noteAction();
     services.feel('medium');
     await services.disconnect();
     return null;
@@ -92,8 +92,9 @@ export function createConnectToggle(services: ToggleServices) {
 
   /** Connects once all questions are answered. Until it is done, another press calls it off. */
   async function start(location: Location | null): Promise<ToggleAnswer> {
+    guard.noteAction();
     services.feel('light');
-    const mine = { since: Date.now() };
+    const mine = {};
     running = mine;
     try {
       const isTaken = await services.connect(location);
