@@ -46,6 +46,19 @@ export async function storeLocationConfigs(
   }
 }
 
+/** One after another, too. What `isNeeded` names stays until a later refresh, as does what the keychain keeps. */
+export async function removeOtherConfigs(
+  isNeeded: (locationId: string) => boolean,
+  { storage }: CatalogueServices,
+  { isCurrent, write }: CatalogueWork,
+): Promise<void> {
+  for (const id of await storage.getConfiguredLocationIds()) {
+    if (!isCurrent()) return;
+    if (isNeeded(id)) continue;
+    await write(() => storage.removeVlessConfigForLocation(id)).catch(() => undefined);
+  }
+}
+
 /** A subscription that carries no profile leaves the last one in force. */
 export async function takeRoutingProfile(
   text: string,

@@ -5,6 +5,8 @@ import { i18n } from '@/i18n/i18n';
 import { appState } from '@/platform/appState';
 import { networkState } from '@/platform/network';
 import { simulated } from '@/platform/testing';
+import { createSerialChain } from '@/tools/serialChain';
+import { delay } from '@/tools/withTimeout';
 import type { CatalogueServices, SubscriptionSource } from './services';
 import { SubscriptionCache } from './subscriptionCache';
 import { parseLocationsFromSubscription } from '@/servers/subscriptionLink';
@@ -158,6 +160,29 @@ test('a connect right after a refresh does not wait for every server to be store
   expect(stored()).toBeLessThan(50);
   await settle();
   expect(stored()).toBe(100);
+});
+
+test('servers that are gone leave the keychain, once nothing returns to them', async () => {
+  const { cache, machine, provide } = setUp();
+  const stored = () =>
+    [...simulated.keychain.entries.keys()].flatMap((service) => service.split('.location.')[1] ?? []).sort();
+  const idsOf = (...labels: string[]) => labels.map(idOf).sort();
+  provide(line('Sweden'), line('Germany'), line('Finland'), line('Norway'));
+  const [finland, germany] = await cache.refresh();
+  await settle();
+  machine.location = germany!;
+  await storage.setSelectedLocation(finland!);
+  provide(line('Poland'));
+  simulated.keychain.controls.failNext('resetGenericPassword');
+  await cache.refresh();
+  await settle();
+  // The keychain has kept one of the two others, and only emptied it.
+  expect(stored()).toHaveLength(4);
+
+  machine.location = null;
+  await cache.refresh();
+  await settle();
+  expect(stored()).toEqual(idsOf('Poland', 'Finland'));
 });
 
 describe('where the subscription comes from', () => {
@@ -440,6 +465,29 @@ describe('sign-out', () => {
       expect(lists.at(-1)).toEqual([]);
       await expectNothingLeft(cache);
     }
+  });
+
+  test('removes hundreds of configurations from a keychain that takes its time for each', async () => {
+    const ids = Array.from({ length: 900 }, (_, index) => `loc_${index}`);
+    await Promise.all(ids.map((id) => storage.setVlessConfigForLocation(id, `vless://${id}`)));
+    jest.useFakeTimers();
+    // As on a phone: one call after another, whoever waits.
+    const keychain = simulated.keychain.api;
+    const inOrder = createSerialChain();
+    const { resetGenericPassword, setGenericPassword } = keychain;
+    jest
+      .spyOn(keychain, 'resetGenericPassword')
+      .mockImplementation((options) => inOrder(() => delay(25).then(() => resetGenericPassword(options))));
+    jest
+      .spyOn(keychain, 'setGenericPassword')
+      .mockImplementation((...entry) => inOrder(() => delay(25).then(() => setGenericPassword(...entry))));
+    const { cache } = setUp();
+    const cleared = cache.clearCache();
+    await jest.advanceTimersByTimeAsync(30_000);
+    await cleared;
+    jest.restoreAllMocks();
+    jest.useRealTimers();
+    await expectNothingLeft(cache);
   });
 
   test('the next session neither shares the old refresh nor meets the old subscription', async () => {

@@ -17,7 +17,13 @@ import { withTimeout } from '@/tools/withTimeout';
 import { forgetBestLocation, locationsForNetwork, readBestLocation, storeBestLocation } from './bestLocation';
 import { failoverPool, mergeCatalogLocations, normalizeLocationMeta, sortByTitle } from './catalogueEntries';
 import { msSince, type CatalogueServices, type CatalogueWork, type VpnMachinePort } from './services';
-import { isSameJson, storeLocationConfigs, storeServerList, takeRoutingProfile } from './storedSubscription';
+import {
+  isSameJson,
+  removeOtherConfigs,
+  storeLocationConfigs,
+  storeServerList,
+  takeRoutingProfile,
+} from './storedSubscription';
 import { fetchSubscriptionUrlBodySafe, findServerList, type ServerList } from './subscriptionSource';
 
 const HOUR_MS = 3_600_000;
@@ -223,9 +229,27 @@ export class SubscriptionCache {
     await until(this.saveLocations(generation, locations));
     await write(() => storage.setString(REFRESHED_AT_KEY, String(now())));
     if (!work.isCurrent()) return [];
-    void storeLocationConfigs(locations, uriById, this.services, work);
+    void this.storeConfigs(locations, uriById, work);
     this.emitLocations(locations);
     return locations;
+  }
+
+  private async storeConfigs(
+    locations: Location[],
+    uriById: VlessUriMap,
+    work: CatalogueWork,
+  ): Promise<void> {
+    try {
+      await storeLocationConfigs(locations, uriById, this.services, work);
+      const selected = await this.readSelectedLocation();
+      const listed = new Set([...Object.keys(uriById), ...locations.map(({ id }) => id)]);
+      // A tunnel returns to its server after a drop, whether or not that is still listed.
+      const isInUse = (id: string) =>
+        id === selected?.id || id === this.vpnMachine?.getSnapshot().context.location?.id;
+      await removeOtherConfigs((id) => listed.has(id) || isInUse(id), this.services, work);
+    } catch {
+      // The next refresh goes on with it.
+    }
   }
 
   private async fetchLocationCatalogSafe(): Promise<Location[]> {

@@ -14,6 +14,8 @@ export interface SecureValueStore {
   set(value: string): Promise<void>;
   get(): Promise<string | null>;
   clear(): Promise<void>;
+  /** As `clear`, and tells whether the entry is gone: one that the keychain keeps is emptied. */
+  remove(): Promise<boolean>;
 }
 
 export function createSecureValueStore(service: string, legacyKey?: string): SecureValueStore {
@@ -121,17 +123,22 @@ function createEntry(
     return legacy;
   }
 
-  async function clear(): Promise<void> {
+  async function remove(): Promise<boolean> {
     changes += 1;
     kept = null;
-    try {
-      await keychain.resetGenericPassword({ service });
-    } catch {
-      // What can't be removed can often still be overwritten; an empty entry reads as absent.
-      await keychain.setGenericPassword(account, '', { service }).catch(() => undefined);
-    }
+    const isRemoved = await keychain.resetGenericPassword({ service }).then(
+      () => true,
+      () => false,
+    );
+    // What can't be removed can often still be overwritten; an empty entry reads as absent.
+    if (!isRemoved) await keychain.setGenericPassword(account, '', { service }).catch(() => undefined);
     await removeLegacy();
+    return isRemoved;
   }
 
-  return { set, keep, get, clear };
+  async function clear(): Promise<void> {
+    await remove();
+  }
+
+  return { set, keep, get, clear, remove };
 }

@@ -24,6 +24,8 @@ export { APP_STORAGE_KEYS };
 const KEYS = APP_STORAGE_KEYS;
 
 const LOCATION_CONFIG_LIFETIME_MS = 24 * 60 * 60 * 1000;
+/** The keychain removes one entry after another: of hundreds at once, the last would seem to get no answer. */
+const REMOVED_TOGETHER = 50;
 
 interface ProtectionBaseline {
   ip: string;
@@ -175,6 +177,11 @@ export const storage = {
     return isFresh ? (record?.config ?? null) : null;
   },
 
+  /** The locations whose configuration is stored, however old it is. */
+  getConfiguredLocationIds: (): Promise<string[]> => readLocationIds(),
+  removeVlessConfigForLocation: (locationId: string): Promise<void> =>
+    changeLocationConfigs(() => removeLocationConfigs([locationId])),
+
   async setActiveDeviceId(id: string): Promise<void> {
     await keyValueStore.setItem(KEYS.activeDeviceId, id);
     await keyValueStore.setItem(KEYS.currentDeviceId, id);
@@ -206,7 +213,8 @@ export const storage = {
   /** Everything in the plain store that belongs to the account, whoever wrote it. */
   async clearAccountEntries(): Promise<void> {
     const keys = await keyValueStore.getAllKeys();
-    await keyValueStore.multiRemove(keys.filter(isOfAccount));
+    // The list of what lies in the keychain stays until that is gone.
+    await keyValueStore.multiRemove(keys.filter((key) => isOfAccount(key) && key !== KEYS.locationConfigIds));
   },
 
   setString: (key: string, value: string): Promise<void> => keyValueStore.setItem(key, value),
@@ -241,20 +249,31 @@ async function clearCredentials(): Promise<void> {
 }
 
 async function wipeSubscriptionBundle(): Promise<void> {
-  const ids = await readLocationIds();
-  const entries = [...Object.values(subscription), ...ids.map(locationEntry)];
-  const outcomes = await Promise.allSettled(entries.map((each) => each.clear()));
+  const outcomes = await Promise.allSettled(Object.values(subscription).map((each) => each.clear()));
   const failed = outcomes.find((outcome) => outcome.status === 'rejected');
   if (failed) throw failed.reason;
+  const ids = await readLocationIds();
+  for (let next = 0; next < ids.length; next += REMOVED_TOGETHER) {
+    await removeLocationConfigs(ids.slice(next, next + REMOVED_TOGETHER));
+  }
 
+  const isAllGone = (await readLocationIds()).length === 0;
   const keys = await keyValueStore.getAllKeys();
   await keyValueStore.multiRemove([
-    KEYS.locationConfigIds,
+    ...(isAllGone ? [KEYS.locationConfigIds] : []),
     ...keys.filter((key) => key.startsWith(KEYS.locationConfig) && key !== KEYS.locationConfigIds),
     KEYS.selectedLocation,
     KEYS.subscriptionRoutingOverlay,
     KEYS.protectionBaseline,
   ]);
+}
+
+/** An id stays listed until its entry is gone: what the keychain has kept is removed another time. */
+async function removeLocationConfigs(gone: string[]): Promise<void> {
+  const isRemoved = await Promise.all(gone.map((id) => locationEntry(id).remove()));
+  const removed = new Set(gone.filter((_, index) => isRemoved[index]));
+  const left = (await readLocationIds()).filter((id) => !removed.has(id));
+  await keyValueStore.setItem(KEYS.locationConfigIds, JSON.stringify(left));
 }
 
 async function readLocationIds(): Promise<string[]> {
