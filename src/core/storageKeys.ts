@@ -114,6 +114,8 @@ export const ACCOUNT_KEYS = {
   pendingPushPayload: '@corvath:pending_push_payload',
   /** The user wants no push messages, and the service hasn't heard of it yet. */
   pushRefusalUnsent: '@corvath:push_refusal_unsent',
+  /** A member wants none on this device; the service only knows what the owner wants. */
+  pushRefusedByMember: '@corvath:push_refused_by_member',
   /** Set once this device's push token is this account's. Without it, the service may still know it as another's. */
   pushTokenIsOwn: '@corvath:push_token_is_own',
   trafficLimitInterstitialSeen: '@corvath:traffic_limit_interstitial_seen',

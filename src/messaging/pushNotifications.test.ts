@@ -10,6 +10,7 @@ import {
   requestPushBeforeFirstVpnConnect,
 } from './pushNotifications';
 import { syncPushPreferenceFromBackend } from './pushPreference';
+import { registerFcmTokenWithBackend } from './pushToken';
 
 const backend = backendForTests();
 const { push } = simulated;
@@ -60,6 +61,24 @@ test('the switch turned off ends the messages even when the service does not hea
   simulated.keyValue.controls.failNext('setItem');
   await expect(disablePushNotifications()).rejects.toThrow();
   expect([messaging().pushTokens, push.token()]).toEqual([[], null]);
+});
+
+test('a member chooses for this device only, and the next account anew', async () => {
+  await storage.setUserRole('child');
+  messaging().pushEnabled = false;
+  expect(await enablePushNotifications()).toBe(true);
+  expect(messaging()).toMatchObject({ pushEnabled: false, pushTokens: [{ token: 'push-token-1' }] });
+
+  messaging().pushEnabled = true;
+  await disablePushNotifications();
+  // As each start does.
+  expect(await registerFcmTokenWithBackend()).toBe(false);
+  expect(await isPushNotificationsEnabledForUser()).toBe(false);
+  expect(messaging()).toMatchObject({ pushEnabled: true, pushTokens: [] });
+
+  await storage.clearAccountEntries();
+  await signInAsGuest();
+  expect(await isPushNotificationsEnabledForUser()).toBe(true);
 });
 
 test('the first connection asks once, whatever the answer', async () => {

@@ -1,11 +1,17 @@
 import { apiService } from '@/api/apiService';
 import { readFlag, writeFlag } from '@/core/flags';
-import { APP_STORAGE_KEYS } from '@/core/storageKeys';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { keyValueStore } from '@/platform/keyValueStore';
 
-/** Whether the user wants push messages: the service knows it, the device remembers what it said last. */
+/**
+ * Whether the user wants push messages: the service knows it, the device remembers what it said last. The service
+ * knows one answer for an account, which is its owner's: what a member chooses stays on the member's device.
+ */
+
+const isMember = async () => (await storage.getUserRole()) === 'child';
 
 export async function getCachedPushPreferenceEnabled(): Promise<boolean | null> {
+  if (await isMember()) return !(await readFlag(APP_STORAGE_KEYS.pushRefusedByMember));
   const stored = await keyValueStore.getItem(APP_STORAGE_KEYS.pushEnabled);
   return stored === 'true' ? true : stored === 'false' ? false : null;
 }
@@ -16,6 +22,7 @@ export function cachePushPreferenceEnabled(enabled: boolean): Promise<void> {
 
 /** Without an answer the last known one counts, and with none at all a yes. */
 export async function syncPushPreferenceFromBackend(): Promise<boolean> {
+  if (await isMember()) return (await getCachedPushPreferenceEnabled()) ?? true;
   if (await readFlag(APP_STORAGE_KEYS.pushRefusalUnsent)) {
     await setPushPreferenceEnabled(false);
     return false;
@@ -29,6 +36,10 @@ export async function syncPushPreferenceFromBackend(): Promise<boolean> {
 
 /** False when the service didn't take it; the device then remembers what was true before. */
 export async function setPushPreferenceEnabled(enabled: boolean): Promise<boolean> {
+  if (await isMember()) {
+    await writeFlag(APP_STORAGE_KEYS.pushRefusedByMember, !enabled);
+    return true;
+  }
   if (!(await apiService.setPushPreferences(enabled)).success) return false;
   await cachePushPreferenceEnabled(enabled);
   await keyValueStore.removeItem(APP_STORAGE_KEYS.pushRefusalUnsent);
