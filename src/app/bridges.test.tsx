@@ -7,7 +7,9 @@ import { vpnMachine } from '@/vpn/vpnMachine';
 import * as widget from '@/vpn/widget';
 import * as paymentStatus from '@/commerce/paymentStatus';
 import { appEvents } from '@/core/events';
-import { OpenPaymentsBridge, VpnNativeBridge, WidgetThemeBridge } from './bridges';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { allowVpn, place } from '@/core/testing';
+import { OpenPaymentsBridge, VpnNativeBridge, WidgetThemeBridge, WidgetVpnBridge } from './bridges';
 import * as deepLinks from '@/navigation/deepLinks';
 import { DeepLinkHandler } from './DeepLinkHandler';
 
@@ -46,6 +48,34 @@ test('a return to the front brings the connection and the account up to date, at
   unmount();
   await comeBackAfter(60_000);
   expect(sync).toHaveBeenCalledTimes(4);
+});
+
+test('what follows the tunnel goes on without a window, and has no double with the next one', async () => {
+  const { background, vpn, world } = simulated;
+  await allowVpn();
+  await storage.setString(APP_STORAGE_KEYS.locationsCache, JSON.stringify([place('berlin', 'DE')]));
+  const told = jest.spyOn(vpnMachine, 'notifyNativeVpnStatus');
+  const bridges = (
+    <>
+      <VpnNativeBridge />
+      <WidgetVpnBridge />
+    </>
+  );
+  render(inSession(true, bridges)).unmount();
+  world.appState.set('background');
+  vpn.startFromOutside('vless://running');
+  await jest.advanceTimersByTimeAsync(1000);
+  expect(background.widget().isConnected).toBe(true);
+  vpn.drop('user');
+  await jest.advanceTimersByTimeAsync(1000);
+  expect(background.widget().isConnected).toBe(false);
+
+  world.appState.set('active');
+  render(inSession(true, bridges));
+  await jest.advanceTimersByTimeAsync(1000);
+  told.mockClear();
+  vpn.drop('user');
+  expect(told).toHaveBeenCalledTimes(1);
 });
 
 test('the widget changes its colours with the interface', async () => {

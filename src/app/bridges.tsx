@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { afterInteractions } from '@/tools/afterInteractions';
 import { isWithinLast } from '@/tools/dates';
+import { startOngoing } from '@/tools/ongoing';
 import { settleOpenPayments } from '@/commerce/paymentStatus';
 import { appEvents } from '@/core/events';
 import { isRunningOnMac } from '@/core/identity';
@@ -17,7 +18,10 @@ import { installWidgetVpnBridge } from '@/vpn/widgetActions';
 import { registerQueryNetworkSync } from '@/queries/persistence';
 import { useTheme } from '@/ui/theme';
 
-/** Components that draw nothing: they tie what runs for the whole process to the life of the interface. */
+/**
+ * Components that draw nothing: they start what runs beside the interface. What follows the tunnel outlives it, since
+ * the tunnel does too.
+ */
 
 const PREFETCH_DELAY_MS = 5500;
 const RETURN_PERIOD_MS = 5000;
@@ -26,12 +30,9 @@ const RETURN_PERIOD_MS = 5000;
 export function VpnNativeBridge() {
   const { isAuthenticated, refreshSubscription } = useAuth();
   useEffect(() => {
-    const stopFollowing = registerVpnNativeStatusBridge();
+    startOngoing(registerVpnNativeStatusBridge);
     const prefetch = afterInteractions(() => void prefetchRuleSets(), PREFETCH_DELAY_MS);
-    return () => {
-      prefetch.cancel();
-      stopFollowing();
-    };
+    return () => prefetch.cancel();
   }, []);
   useEffect(
     () => refreshOnReturn(isAuthenticated, refreshSubscription),
@@ -57,7 +58,7 @@ export function WidgetVpnBridge() {
   const { isAuthenticated } = useAuth();
   useEffect(() => installWidgetVpnBridge(), []);
   // Starts anew with each sign-in and sign-out: the widget must show nothing of the previous account.
-  useEffect(() => installWidgetSnapshotSync(), [isAuthenticated]);
+  useEffect(() => startOngoing(installWidgetSnapshotSync), [isAuthenticated]);
   return null;
 }
 
@@ -72,7 +73,9 @@ export function WidgetThemeBridge() {
 }
 
 export function NetworkSwitchWatcherBridge() {
-  useEffect(() => (isRunningOnMac() ? undefined : registerNetworkSwitchWatcher()), []);
+  useEffect(() => {
+    if (!isRunningOnMac()) startOngoing(registerNetworkSwitchWatcher);
+  }, []);
   return null;
 }
 

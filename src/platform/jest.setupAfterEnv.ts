@@ -10,6 +10,7 @@ import {
   Share,
   type ShareContent,
 } from 'react-native';
+import { endOngoing } from '@/tools/ongoing';
 import { simulated } from './testing';
 
 const { world } = simulated;
@@ -81,3 +82,4 @@ PermissionsAndroid.check = () => simulated.push.permission.isGranted();
 PermissionsAndroid.request = async () => ((await simulated.push.permission.request()) ? 'granted' : 'denied');
 
 beforeEach(() => simulated.reset());
+afterEach(endOngoing);

@@ -33,8 +33,8 @@ export function startSession(session: Session): () => void {
     session.cancelMeRefresh();
     setAuthErrorHandler(null);
     setAuthRefreshFailedHandler(null);
-    setAccountReader(null);
     setSlotChecker(null);
+    // The account's reader stays: without a window, a tunnel that comes back may still ask whether the plan has renewed.
   };
 }
 

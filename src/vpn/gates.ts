@@ -39,7 +39,7 @@ const ACCOUNT_LIMIT_MS = 12_000;
 
 let readAccount: (() => Promise<unknown>) | null = null;
 
-/** The session hands in how to read the account anew, and null when it ends. */
+/** The session hands in how to read the account anew. */
 export function setAccountReader(read: (() => Promise<unknown>) | null): void {
   readAccount = read;
 }
