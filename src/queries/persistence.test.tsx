@@ -11,15 +11,15 @@ afterEach(() => queryClient.clear());
 
 const stored = () => simulated.keyValue.entries.get(QUERY_CACHE_STORE_KEY) ?? '';
 
-function Name({ queryFn }: { queryFn: () => Promise<string> }) {
-  const { data } = useQuery({ queryKey: USER_QUERY_KEY, queryFn });
+function Name({ queryFn, staleTime }: { queryFn: () => Promise<string>; staleTime?: number }) {
+  const { data } = useQuery({ queryKey: USER_QUERY_KEY, queryFn, staleTime });
   return <Text>{data ?? 'nobody'}</Text>;
 }
 
-function draw(queryFn: () => Promise<string>) {
+function draw(queryFn: () => Promise<string>, staleTime?: number) {
   return render(
     <PersistQueryClientProvider client={queryClient} persistOptions={queryCachePersistence}>
-      <Name queryFn={queryFn} />
+      <Name queryFn={queryFn} staleTime={staleTime} />
     </PersistQueryClientProvider>,
   );
 }
@@ -40,6 +40,18 @@ test('a start shows what the last one knew, without secrets', async () => {
   queryClient.clear();
   draw(() => new Promise(() => undefined));
   await screen.findByText('Ann');
+});
+
+test('what was read before the clock was set back is shown, and read again', async () => {
+  const clock = jest.spyOn(Date, 'now').mockReturnValue(Date.now() + 30 * 86_400_000);
+  const first = draw(async () => 'Ann', 3_600_000);
+  await waitFor(() => expect(stored()).toContain('Ann'), { timeout: 3000 });
+  first.unmount();
+  queryClient.clear();
+  clock.mockRestore();
+  draw(() => new Promise(() => undefined), 3_600_000);
+  await screen.findByText('Ann');
+  expect(queryClient.isFetching()).toBe(1);
 });
 
 test('what is older than a day is dropped', async () => {

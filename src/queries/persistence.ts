@@ -1,6 +1,6 @@
 import { createAsyncStoragePersister } from '@tanstack/query-async-storage-persister';
 import { onlineManager, type Query } from '@tanstack/react-query';
-import type { PersistQueryClientProviderProps } from '@tanstack/react-query-persist-client';
+import type { PersistedClient, PersistQueryClientProviderProps } from '@tanstack/react-query-persist-client';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import {
   DEVICES_QUERY_KEY,
@@ -23,6 +23,14 @@ export const queryCachePersister = createAsyncStoragePersister({
   key: QUERY_CACHE_STORE_KEY,
   throttleTime: WRITE_PERIOD_MS,
   serialize: (client) => JSON.stringify(client, withoutSecrets),
+  deserialize: (text) => {
+    const client: PersistedClient = JSON.parse(text);
+    for (const { state } of client.clientState.queries) {
+      // Read before the clock was set back: it is shown, but nobody knows its age. 0 would mean that there is no data.
+      if (state.dataUpdatedAt > Date.now()) state.dataUpdatedAt = 1;
+    }
+    return client;
+  },
 });
 
 export const queryCachePersistence: PersistQueryClientProviderProps['persistOptions'] = {
