@@ -74,7 +74,7 @@ test('what is shown is what is paid; renewal is only what the user chose', async
   });
 
   await back();
-  await screen.findByText(/Your purchase is saved/);
+  await screen.findByText(/^You have an unfinished payment/);
   await press('Return to payment');
   expect(route()).toMatchObject({ name: 'PaymentWebView', params: { paymentId: payment!.id } });
   await back();
@@ -190,14 +190,14 @@ test('a payment that was made meanwhile is told of when the user comes back, a d
   shop.turn('payments-run-out');
   await back();
   await screen.findByRole('button', { name: 'Pay 399 ₽' });
-  await waitFor(() => expect(screen.queryByText(/Your purchase is saved/)).toBeNull());
+  await waitFor(() => expect(screen.queryByText(/^You have an unfinished payment/)).toBeNull());
 
   await pay('399');
   await waitFor(() => expect(route()?.name).toBe('PaymentWebView'));
   await shop.pay(shop.payments().at(-1)!.id);
   await back();
   await waitFor(() => expect(told()).toEqual([expect.stringMatching(/previous payment went/)]));
-  expect(screen.queryByText(/Your purchase is saved/)).toBeNull();
+  expect(screen.queryByText(/^You have an unfinished payment/)).toBeNull();
   await open('About');
   expect(shop.charges()).toHaveLength(1);
 });

@@ -28,6 +28,9 @@ export function PendingPurchaseCard(props: PendingPurchaseCardProps) {
   const title = plans?.find((plan) => plan.rateId === rateId)?.title;
   const label =
     period === ADDON ? t('growth.addonTitle') : planOrderLabel(t, language, { title, devices, period });
+  const hasPage = Boolean(result?.confirmationUrl);
+  // Where there is no page to go back to, only the bank can still be at work.
+  const created = hasPage ? 'paymentErrors.PAYMENT_PENDING' : 'payment.pendingBody';
   const amount = inOwnDirection(`${orderPrice(result?.amountRub ?? request.amountRub)} ₽`);
   return (
     <CRCard accent padding={14} style={styles.card}>
@@ -41,8 +44,8 @@ export function PendingPurchaseCard(props: PendingPurchaseCardProps) {
           </CRText>
         )}
       </View>
-      <CRText tone="primary">{t(result ? 'payment.pendingBody' : 'paymentErrors.PAYMENT_UNKNOWN')}</CRText>
-      {result?.confirmationUrl ? (
+      <CRText tone="primary">{t(result ? created : 'paymentErrors.PAYMENT_UNKNOWN')}</CRText>
+      {hasPage ? (
         <CRButton size="md" title={t('payment.resume')} onPress={onReturn} disabled={isPaying} />
       ) : (
         <CRButton
