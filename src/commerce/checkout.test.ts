@@ -3,6 +3,7 @@ import { expireAccessTokens } from '../../backend/sessions';
 import { apiService } from '@/api/apiService';
 import { appEvents } from '@/core/events';
 import { storage } from '@/core/storage';
+import * as alerts from '@/platform/alerts';
 import { simulated } from '@/platform/testing';
 import { createExtraDeviceCheckout } from './extraDeviceCheckout';
 import { createYooKassaCheckout, getPendingPurchase, resumePendingPurchase } from './hostedCheckout';
@@ -28,6 +29,12 @@ const codeOf = (result: CheckoutResult) => (result.ok ? result.status : result.c
 const idOf = (result: CheckoutResult) => (result.ok ? result.paymentId : '');
 const decline = (id: string) =>
   axios.post(`${apiService.getApiBaseUrl().replace(/\/api.*/, '')}/pay/${id}/decline`);
+/** What an earlier start of the application leaves that ended before it told of a payment. */
+const leaveNote = (key: string) => {
+  const password = JSON.stringify({ ownerId, request: ORDER, key, isPaid: true });
+  const service = `com.corvath.vpn.pending-payment.${ownerId}`;
+  simulated.keychain.entries.set(service, JSON.stringify({ username: '', password }));
+};
 const createKeys = () =>
   shop.state.requests
     .filter(({ path }) => path.startsWith('/payments/yookassa/create'))
@@ -142,17 +149,32 @@ test('a payment that was finished elsewhere is found once', async () => {
   expect(await settleOpenPayments()).toBe(false);
   expect(await getPendingPurchase()).not.toBeNull();
   await shop.pay(paymentId);
-  expect(await Promise.all([settleOpenPayments(), settleOpenPayments()])).toContain(true);
+  expect(await Promise.all([settleOpenPayments(), settleOpenPayments()])).toEqual([true, true]);
   expect(await settleOpenPayments()).toBe(false);
   expect(reasons).toEqual(['previous_succeeded']);
 });
 
+test('what is found out about a payment while somebody else signs in is kept for its account', async () => {
+  const tell = jest.spyOn(alerts, 'showAlert').mockImplementation(() => undefined);
+  shop.turn('plan-paid');
+  await createExtraDeviceCheckout({});
+  leaveNote('pay:0');
+  const answer = shop.holdNextAnswer({ path: '/payments/yookassa/' });
+  const former = settleOpenPayments();
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  await enterAs('other@corvath.example');
+  expect(await settleOpenPayments()).toBe(false);
+  answer();
+  await former;
+  expect(tell).not.toHaveBeenCalled();
+  await enterAs('buyer@corvath.example');
+  expect(await settleOpenPayments()).toBe(true);
+  expect(tell).toHaveBeenCalledTimes(1);
+  tell.mockRestore();
+});
+
 test('who has not been told of a payment before the application ended is told next time, and pays nothing anew', async () => {
   const service = `com.corvath.vpn.pending-payment.${ownerId}`;
-  const leaveNote = (key: string) => {
-    const password = JSON.stringify({ ownerId, request: ORDER, key, isPaid: true });
-    simulated.keychain.entries.set(service, JSON.stringify({ username: '', password }));
-  };
   leaveNote('pay:1');
   expect(await getPendingPurchase()).toBeNull();
   expect(codeOf(await createYooKassaCheckout(ORDER))).toBe('PREVIOUS_SUCCEEDED');

@@ -1,4 +1,5 @@
 import { createSecureValueStore, keychainService, readSecret } from '@/core/secureStore';
+import { storage } from '@/core/storage';
 import { asRecord, parseRecord, type JsonRecord } from '@/tools/jsonRecord';
 import { createSerialChain } from '@/tools/serialChain';
 import type { ExtraDeviceCheckoutBody, PaymentCreateBody, PurchaseRequest } from './purchaseRequests';
@@ -64,8 +65,9 @@ export const extraDeviceJournal = journalOf<PendingExtraDevicePurchase>('pending
 /** A status check may settle a payment while a checkout writes the next: neither comes between the other's steps. */
 const inOrder = createSerialChain();
 
-/** The keys of the notes that somebody tells of since this start. */
+/** The notes that somebody tells of since this start. Who signs in again may not have been told. */
 const taken = new Set<string>();
+const nameOf = ({ key }: { key: string }) => `${storage.getSessionEpoch()} ${key}`;
 
 /** `isValid` tells whether there is an entry for this owner, and fails when that can't be told. */
 function journalOf<E extends { key: string; result?: PendingPayment; isPaid?: true }>(
@@ -87,7 +89,7 @@ function journalOf<E extends { key: string; result?: PendingPayment; isPaid?: tr
     };
     const write = async (entry: E) => {
       await store.set(JSON.stringify(entry));
-      if (entry.isPaid) taken.add(entry.key);
+      if (entry.isPaid) taken.add(nameOf(entry));
     };
     const settle = (paymentId: string, end: (entry: E) => Promise<void>) =>
       inOrder(async () => {
@@ -105,8 +107,8 @@ function journalOf<E extends { key: string; result?: PendingPayment; isPaid?: tr
       takeNote: () =>
         inOrder(async () => {
           const entry = await readAny();
-          if (!entry?.isPaid || taken.has(entry.key)) return false;
-          taken.add(entry.key);
+          if (!entry?.isPaid || taken.has(nameOf(entry))) return false;
+          taken.add(nameOf(entry));
           return true;
         }),
       clearNote: () =>

@@ -1,5 +1,6 @@
 import { apiService } from '@/api/apiService';
 import type { Payment } from '@/api/endpoints/commerce';
+import { storage } from '@/core/storage';
 import { i18n } from '@/i18n/i18n';
 import { showAlert } from '@/platform/alerts';
 import { analyticsService } from '@/telemetry/analyticsService';
@@ -84,29 +85,58 @@ async function requireAccount(account: PaymentAccount): Promise<void> {
   throw new Error('Аккаунт изменился. Проверьте оплату в исходном аккаунте.');
 }
 
+/** The question that is out, and for whom. */
+let asking: { isSameSession(): boolean; answer: Promise<boolean> } | null = null;
+
 /**
  * Asks once about the payments that the user left open; true when one has been paid since, which is told at once.
- * For the moments when no payment page is there to ask: a bank's application often ends this one.
+ * For the moments when no payment page is there to ask: a bank's application often ends this one. Who asks while
+ * another does gets the same answer: it is told only once, and both must know.
  */
-export async function settleOpenPayments(): Promise<boolean> {
+export function settleOpenPayments(): Promise<boolean> {
+  if (asking?.isSameSession()) return asking.answer;
+  const answer = askAndTell().finally(() => {
+    if (asking?.answer === answer) asking = null;
+  });
+  asking = { isSameSession: storage.sameSession(), answer };
+  return answer;
+}
+
+/** For a press on "Pay": true when the user is just being told that the last payment went through. */
+export async function isPaidMeanwhile(): Promise<boolean> {
+  return asking?.isSameSession() ? asking.answer : false;
+}
+
+type Journal = PaymentJournal<{ result?: PendingPayment }>;
+
+async function askAndTell(): Promise<boolean> {
   const account = await paymentAccount().catch(() => null);
   if (!account) return false;
-  const settle = async (journal: PaymentJournal<{ result?: PendingPayment }>) => {
-    const paymentId = (await journal.read())?.result?.paymentId;
-    if (!paymentId) return journal.takeNote();
-    const { data } = await apiService.getYooKassaPaymentStatus(paymentId);
-    if (!(await account.isCurrent())) return false;
-    if (data?.status === 'canceled') await journal.clearPayment(paymentId);
-    return data?.status === 'succeeded' && journal.notePaid(paymentId);
-  };
+  const journals: Journal[] = [purchaseJournal, extraDeviceJournal].map((of) => of(account.ownerId));
+  // What can't be settled now is asked about again the next time.
+  const payments = await Promise.all(journals.map((journal) => readOpenPayment(journal).catch(() => null)));
+  // Only now may a journal count as told of: the account can change while an answer is awaited.
+  if (!(await account.isCurrent())) return false;
   const settled = await Promise.all(
-    // What can't be settled now is asked about again the next time.
-    [purchaseJournal, extraDeviceJournal].map((of) => settle(of(account.ownerId)).catch(() => false)),
+    journals.map((journal, index) => settle(journal, payments[index]).catch(() => null)),
   );
-  if (!settled.includes(true)) return false;
-  tellOfEarlierPayment();
-  void notifySubscriptionChanged('previous_succeeded');
-  return true;
+  if (settled.includes('news')) {
+    tellOfEarlierPayment();
+    void notifySubscriptionChanged('previous_succeeded');
+  }
+  return settled.some(Boolean);
+}
+
+async function readOpenPayment(journal: Journal) {
+  const id = (await journal.read())?.result?.paymentId;
+  return id ? { id, status: (await apiService.getYooKassaPaymentStatus(id)).data?.status } : null;
+}
+
+async function settle(journal: Journal, payment: Awaited<ReturnType<typeof readOpenPayment>> | undefined) {
+  if (payment?.status === 'canceled') await journal.clearPayment(payment.id);
+  if (payment?.status !== 'succeeded') return (await journal.takeNote()) ? 'news' : null;
+  // The payment's own page may have found it out meanwhile, and tells of it.
+  return (await journal.notePaid(payment.id)) ? 'news' : 'told';
 }
 
 /** Says it, and again at the next start unless the user has answered by then. */

@@ -1,7 +1,7 @@
 import { apiService } from '@/api/apiService';
 import { trackCheckoutAbandonedPushEvent } from '@/api/pushEvents';
 import { createYooKassaCheckout, getPendingPurchase, resumePendingPurchase } from '@/commerce/hostedCheckout';
-import { settleOpenPayments } from '@/commerce/paymentStatus';
+import { isPaidMeanwhile, settleOpenPayments } from '@/commerce/paymentStatus';
 import { notifySubscriptionChanged, SUBSCRIPTION_CHANGED_EVENT } from '@/commerce/subscriptionChange';
 import type { CheckoutResult } from '@/commerce/checkoutResult';
 import type { PendingPurchase } from '@/commerce/paymentJournals';
@@ -52,7 +52,6 @@ const MOVED_PRICE = ['price_changed', 'tariff_not_found'];
 export function createCheckoutFlow(checkoutSessionId: string, exits: Exits) {
   const state = createStore<CheckoutState>({ running: null, pending: null });
   const isSameSession = storage.sameSession();
-  let settling: Promise<boolean> | null = null;
   let isLeftForPayment = false;
   let isPaid = false;
 
@@ -112,8 +111,8 @@ export function createCheckoutFlow(checkoutSessionId: string, exits: Exits) {
       has_email: payer.hasEmail,
       offer_id: offerId,
     });
-    // A payment that turns out to be paid has just been told of: this press was for the same purchase.
-    if (settling && (await settling)) return;
+    // This press was for the same purchase.
+    if (await isPaidMeanwhile()) return readPending();
     if (isPaid) return exits.leave();
     if (payer.saveEmail && !(await payer.saveEmail())) return;
     if (planId !== ADDON && (await tellOfOtherPurchase(payer))) return readPending();
@@ -170,12 +169,7 @@ export function createCheckoutFlow(checkoutSessionId: string, exits: Exits) {
       // Whoever comes back from the receipt must not stand before the same button again.
       if (isPaid) return exits.leave();
       void readPending();
-      const current = settleOpenPayments().then(async (wasPaid) => {
-        await readPending();
-        if (settling === current) settling = null;
-        return wasPaid;
-      });
-      settling = current;
+      void settleOpenPayments().then(readPending);
     },
 
     pay: (order: CheckoutOrder, payer: Payer) => run('payment', () => create(order, payer)),

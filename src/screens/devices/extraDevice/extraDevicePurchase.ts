@@ -1,7 +1,7 @@
 import { apiService } from '@/api/apiService';
 import type { ExtraDeviceOffer } from '@/api/commerceRecords';
 import { createExtraDeviceCheckout } from '@/commerce/extraDeviceCheckout';
-import { settleOpenPayments, tellOfEarlierPayment } from '@/commerce/paymentStatus';
+import { isPaidMeanwhile, tellOfEarlierPayment } from '@/commerce/paymentStatus';
 import { EXTRA_DEVICE_PAID_EVENT } from '@/commerce/subscriptionChange';
 import { paymentErrorCode, type PaymentErrorCode } from '@/commerce/paymentErrors';
 import { appEvents } from '@/core/events';
@@ -36,7 +36,6 @@ export function createExtraDevicePurchase() {
   const { patch } = state;
   let isOpen = false;
   let latestLoad = 0;
-  let settling: Promise<boolean> | null = null;
 
   async function reloadOffer(): Promise<void> {
     const load = ++latestLoad;
@@ -50,19 +49,11 @@ export function createExtraDevicePurchase() {
     reloadOffer,
     clearError: () => patch({ errorCode: null }),
 
-    /** The screen has come to the front: a slot that was left open may have been paid meanwhile. */
-    settle(): void {
-      const current = settleOpenPayments().finally(() => {
-        if (settling === current) settling = null;
-      });
-      settling = current;
-    },
-
     /** The result is a payment that waits for the user on the provider's page. */
     async buy(offer: ExtraDeviceOffer, checkoutMode: 'hosted' | 'saved') {
       patch({ buying: true, errorCode: null });
-      // An earlier payment turned out to be paid, and the user has just been told. This press was for the same slot.
-      if (settling && (await settling)) {
+      // This press was for the same slot.
+      if (await isPaidMeanwhile()) {
         patch({ buying: false });
         return null;
       }

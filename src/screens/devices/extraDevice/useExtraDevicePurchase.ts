@@ -1,6 +1,7 @@
 import { useFocusEffect, useNavigation } from '@react-navigation/native';
 import { useCallback, useEffect, useEffectEvent } from 'react';
 import type { ExtraDeviceOffer } from '@/api/commerceRecords';
+import { settleOpenPayments } from '@/commerce/paymentStatus';
 import { EXTRA_DEVICE_PAID_EVENT } from '@/commerce/subscriptionChange';
 import { paymentErrorKey, type PaymentErrorCode } from '@/commerce/paymentErrors';
 import { appEvents } from '@/core/events';
@@ -75,9 +76,11 @@ export function useExtraDevicePurchase(options: ExtraDevicePurchaseOptions): Ext
 
   useFocusEffect(
     useCallback(() => {
-      purchase.settle();
-      return onReturn(purchase.settle);
-    }, [purchase]),
+      // A slot that was left open may have been paid meanwhile.
+      const settle = () => void settleOpenPayments();
+      settle();
+      return onReturn(settle);
+    }, []),
   );
 
   const paid = useEffectEvent(() => {
