@@ -104,6 +104,27 @@ test('however the user comes back, it is one check; an open payment can be check
 });
 
 test.each([
+  ['an open payment', 'pending', false, 4, 'Payment is still processing'],
+  ['a declined one', 'canceled', false, 1, 'Payment not completed'],
+  ['a page that was left', 'pending', true, 1, null],
+])('a press during a silent check gets its own, once: %s', async (_name, outcome, leaves, asked, text) => {
+  let answer = () => {};
+  ask.mockImplementationOnce(
+    () => new Promise((done) => (answer = () => done({ success: true, data: { status: outcome } }))),
+  );
+  const { goBack } = await open();
+  await wait(2600);
+  fireEvent.press(screen.getByText('Check payment'));
+  fireEvent.press(screen.getByText('Check payment'));
+  expect(screen.getByText('Checking payment')).toBeTruthy();
+  if (leaves) goBack();
+  answer();
+  await wait(4100);
+  expect(ask).toHaveBeenCalledTimes(asked);
+  if (text) expect(screen.getByText(text)).toBeTruthy();
+});
+
+test.each([
   ['slot', 'extra_device' as const, ['Plans', 'About']],
   ['plan', undefined, ['PaySuccess', 'Plans', 'About']],
 ])('a paid page of a %s is gone also when another screen lies over it', async (_name, paymentKind, way) => {

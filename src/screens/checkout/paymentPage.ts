@@ -72,14 +72,23 @@ export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exit
     show({ title, message, isEnd: true });
   }
 
-  /** One check at a time: what comes while one runs is answered by it. */
-  function check(work: () => Promise<unknown>): Promise<unknown> {
-    if (isFinished || running) return Promise.resolve();
-    running = work().finally(() => {
+  function run(check: () => Promise<unknown>): Promise<unknown> {
+    running = check().finally(() => {
       running = null;
-      if (!closing.signal.aborted) state.patch({ isChecking: false });
     });
     return running;
+  }
+
+  /** For a check that the user waits for: one at a time, after the one that runs. */
+  async function runInFront(check: (signal: AbortSignal) => Promise<unknown>): Promise<void> {
+    const { signal } = closing;
+    state.patch({ isChecking: true });
+    while (running) await running;
+    if (!isFinished && !signal.aborted) {
+      state.set({ isChecking: true, feedback: null });
+      await run(() => check(signal));
+    }
+    state.patch({ isChecking: false });
   }
 
   /** Asks, and acts on a final answer; false when there is none. */
@@ -122,13 +131,12 @@ export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exit
 
   function checkSilently(signal: AbortSignal): void {
     // A failed check leaves no trace: the next one comes in a moment.
-    void check(() => settle(1, signal).catch(() => false));
+    if (!isFinished && !running) void run(() => settle(1, signal).catch(() => false));
   }
 
   function checkVisibly(): void {
-    const { signal } = closing;
-    void check(async () => {
-      state.set({ isChecking: true, feedback: null });
+    if (isFinished || state.get().isChecking) return;
+    void runInFront(async (signal) => {
       const { amountRub: amount_rub, method } = params;
       analyticsService.trackNow(
         'payment_status_check_started',
@@ -147,18 +155,14 @@ export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exit
   }
 
   /** The page can't go on, but the money may have left all the same: only an unpaid payment ends so. */
-  async function endUnlessPaid(): Promise<void> {
-    const { signal } = closing;
-    while (running) await running;
-    await check(async () => {
-      state.set({ isChecking: true, feedback: null });
+  const endUnlessPaid = () =>
+    runInFront(async (signal) => {
       let isUnpaid = false;
       const isSettled = await settle(1, signal, () => (isUnpaid = true)).catch(() => false);
       if (isSettled || signal.aborted) return;
       if (isUnpaid) finishWith('paymentErrorTitle', 'openPageFailed');
       else show(PENDING);
     });
-  }
 
   async function openBank(url: string): Promise<void> {
     if (isBankOpen) return;
