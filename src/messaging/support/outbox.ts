@@ -172,11 +172,12 @@ export function forgetSent(ids: readonly string[]): void {
 export function noteArrival(sent: Sent, ticket: SupportTicket): void {
   const now = outbox.get().sent.find(({ id }) => id === sent.id);
   if (!now) return;
+  // Whether an earlier try has arrived is no question any more.
+  const isEarlier = (one: Sent) => one !== now && one.state === 'unclear' && isWithin(one, now);
+  const earlier = outbox.get().sent.filter(isEarlier);
+  forgetSent(earlier.map(({ id }) => id));
   if (now.state === 'unclear') takeFromUser(now);
   changeSent(sent.id, { state: 'arrived', ticketId: String(ticket.id) });
-  // Whether an earlier try has arrived is no question any more.
-  const earlier = outbox.get().sent.filter((one) => one.state === 'unclear' && isWithin(one, now));
-  forgetSent(earlier.map(({ id }) => id));
   arrivals.emit({ sent, ticket });
   const repeated = outbox.get().sent.filter((one) => one.state === 'sending' && isEmpty(one));
   for (const one of repeated) noteArrival(one, ticket);

@@ -136,6 +136,29 @@ test('without any answer the text returns to the field; sent again it is found w
   expect(tickets()[0]!.messages).toHaveLength(2);
 });
 
+test('once a text is found that was tried twice, nothing says any more that it could not be sent', async () => {
+  const chat = await opened(NEW);
+  await chat.sendText('Hello');
+  const { getSupportMessages, sendSupportMessage } = apiService;
+  let isSilent = false;
+  jest
+    .spyOn(apiService, 'getSupportMessages')
+    .mockImplementation(async (id) => (isSilent ? { success: false } : getSupportMessages(id)));
+  const post = jest.spyOn(apiService, 'sendSupportMessage');
+  for (const arrives of [false, true]) {
+    post.mockImplementationOnce(async (...message) => {
+      if (arrives) await sendSupportMessage(...message);
+      isSilent = true;
+      return { success: false };
+    });
+    await chat.sendText('Anybody?');
+    isSilent = false;
+  }
+  expect(outbox.get().error).toBe('supportChat.sendError');
+  await chat.poll();
+  expect([texts(chat), chat.draft.get(), outbox.get().error]).toEqual([['Hello', 'Anybody?'], '', null]);
+});
+
 test('what was typed during a failed send stays; the failed text waits beside it until it is sent again', async () => {
   const chat = await opened(NEW);
   backend.failNext({ path: '/support/tickets/', method: 'POST', status: 500 });
