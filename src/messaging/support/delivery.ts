@@ -22,6 +22,8 @@ const UNANSWERED: ApiFailure = { success: false };
 const PATIENCE_MS = 20_000;
 /** What fails sooner than that, as without a network, isn't with the service. */
 const AT_ONCE_MS = 1000;
+/** The service itself says that it didn't take the message; a gateway in front of it can't know. */
+const NOT_TAKEN: readonly (number | undefined)[] = [500, 503];
 const LOOK_AGAIN_MS = 3000;
 /** Long enough for the other origin to answer when the first one is silent. */
 const LOOK_LIMIT_MS = 12_000;
@@ -72,7 +74,8 @@ export async function deliver(
     }
     if (answer.httpStatus !== undefined && answer.httpStatus < 500) return answer;
 
-    const openUntil = Date.now() - leftAt < AT_ONCE_MS ? 0 : leaving.openUntil;
+    const isOver = Date.now() - leftAt < AT_ONCE_MS || NOT_TAKEN.includes(answer.httpStatus);
+    const openUntil = isOver ? 0 : leaving.openUntil;
     await search(ticketId, () => arrivalOf(leaving) !== undefined, openUntil);
     if (!isSameSession()) return UNANSWERED;
     const arrival = arrivalOf(leaving);

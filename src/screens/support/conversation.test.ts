@@ -119,6 +119,28 @@ test.each([
   expect([chat.draft.get(), outbox.get().error]).toEqual(['', null]);
 });
 
+test.each([
+  [500, 0],
+  [503, 0],
+  [502, 1],
+])(
+  'after a slow answer with the status %i the text is looked for again %i times',
+  async (httpStatus, waits) => {
+    const chat = await opened(NEW);
+    const { now } = Date;
+    jest.spyOn(apiService, 'createSupportTicket').mockImplementation(async () => {
+      jest.spyOn(Date, 'now').mockImplementation(() => now() + 2000);
+      return { success: false, httpStatus };
+    });
+    const wait = jest.spyOn(timing, 'delay').mockImplementation(async () => {
+      jest.spyOn(Date, 'now').mockImplementation(() => now() + 30_000);
+    });
+    await chat.sendText('It is slow');
+    expect(wait).toHaveBeenCalledTimes(waits);
+    expect([chat.draft.get(), outbox.get().error]).toEqual(['It is slow', 'supportChat.createTicketFailed']);
+  },
+);
+
 test('without any answer the text returns to the field; sent again it is found where it had arrived', async () => {
   const chat = await opened(NEW);
   await chat.sendText('Hello');
