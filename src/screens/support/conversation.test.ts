@@ -44,6 +44,7 @@ beforeEach(async () => {
   queryClient.setQueryData(['support', 'tickets'], []);
 });
 afterEach(async () => {
+  jest.useRealTimers();
   leave();
   jest.restoreAllMocks();
   storage.invalidateSession();
@@ -444,6 +445,30 @@ test('messages that cannot be loaded are not shown as none; the next look brings
   await chat.poll();
   expect(texts(chat)).toEqual(['Hello']);
   expect(chat.store.get().error).toBeNull();
+});
+
+test('a silent service holds the page for 12 s a list; what it answers later is shown beside what was typed', async () => {
+  jest.spyOn(apiService, 'markSupportTicketRead').mockReturnValue(new Promise(() => undefined));
+  await (await opened(NEW)).sendText('Hello');
+  queryClient.clear();
+  const [list, messages] = [
+    await apiService.getSupportTickets(),
+    await apiService.getSupportMessages(tickets()[0]!.id),
+  ];
+  jest.useFakeTimers();
+  const after = <T>(ms: number, answer: T) => timing.delay(ms).then(() => answer);
+  jest.spyOn(apiService, 'getSupportTickets').mockImplementation(() => after(15_000, list));
+  jest.spyOn(apiService, 'getSupportMessages').mockImplementation(() => after(15_000, messages));
+  const chat = createConversation();
+  const seen = () => [chat.store.get().isLoading, chat.store.get().error, texts(chat)];
+  void chat.open(NEWEST);
+  await jest.advanceTimersByTimeAsync(12_000);
+  expect(seen()).toEqual([false, 'supportChat.openSupportFailed', []]);
+  chat.type('Anybody?');
+  await jest.advanceTimersByTimeAsync(15_000);
+  expect(seen()).toEqual([false, 'supportChat.loadMessagesFailed', []]);
+  await jest.advanceTimersByTimeAsync(3000);
+  expect([...seen(), chat.draft.get()]).toEqual([false, null, ['Hello'], 'Anybody?']);
 });
 
 test('a look from the background marks nothing as read', async () => {

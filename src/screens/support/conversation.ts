@@ -19,6 +19,7 @@ import {
   upsertSupportTicketInCache,
 } from '@/queries/support';
 import { createStore } from '@/tools/store';
+import { withTimeout } from '@/tools/withTimeout';
 import { triggerHaptic } from '@/ui/haptics';
 import { createSending } from './sending';
 
@@ -47,6 +48,8 @@ export interface ConversationTarget {
 const LOAD_FAILED = 'supportChat.loadMessagesFailed';
 const OPEN_FAILED = 'supportChat.openSupportFailed';
 const CLOSE_FAILED = 'supportChat.closeTicketFailed';
+/** Nobody looks at an empty page for longer. Long enough for the other origin to answer when the first is silent. */
+const READ_LIMIT_MS = 12_000;
 
 /** One conversation with the support desk, as its screen shows it. What the user sends belongs to the outbox. */
 export function createConversation() {
@@ -92,6 +95,11 @@ export function createConversation() {
     if (opening !== openings) return;
     // Somebody else has signed in: their tickets are the ones to show.
     if (!isSameSession()) return open();
+    await showMessages();
+  }
+
+  async function showMessages(): Promise<void> {
+    const opening = openings;
     const { ticket, isTicketKnown } = store.get();
     if (!isTicketKnown) return patch({ isLoading: false, error: OPEN_FAILED });
     const isLoaded = !ticket || (await loadMessages(ticket));
@@ -105,9 +113,22 @@ export function createConversation() {
   async function findTicket(): Promise<void> {
     const opening = openings;
     const isSameSession = storage.sameSession();
-    const answer = await readTickets();
-    if (opening !== openings || !isSameSession()) return;
-    const tickets = answer.success ? answer.data : getCachedSupportTickets();
+    const isOver = () => opening !== openings || !isSameSession();
+    const reading = readTickets();
+    const answer = await withTimeout(reading, READ_LIMIT_MS, () => null);
+    if (isOver()) return;
+    chooseTicket(answer?.data);
+    if (answer) return;
+    void reading.then(({ data }) => {
+      // Whoever sees a ticket by now, or is about to begin one, stays there.
+      if (!data || isOver() || store.get().ticket || outbox.get().isSending) return;
+      chooseTicket(data);
+      void showMessages();
+    });
+  }
+
+  function chooseTicket(answer: SupportTicket[] | undefined): void {
+    const tickets = answer ?? getCachedSupportTickets();
     // What a chat before this one is sending shows here, and makes the ticket.
     const isBeginning =
       !sending.isHere() && outbox.get().sent.some((one) => one.state === 'sending' && one.ticketId === null);
@@ -118,15 +139,16 @@ export function createConversation() {
         ? undefined
         : newest;
     const isTicketKnown =
-      answer.success || ticket !== undefined || (tickets !== undefined && !target.ticketId);
-    patch({ isTicketKnown });
+      answer !== undefined || ticket !== undefined || (tickets !== undefined && !target.ticketId);
+    const { error } = store.get();
+    patch({ isTicketKnown, error: isTicketKnown && error === OPEN_FAILED ? null : error });
     showTicket(ticket ?? null);
   }
 
   /** Late answers never replace what a later request has shown, nor stand under another ticket. */
   async function loadMessages(ticket: SupportTicket): Promise<boolean> {
     const load = ++loads;
-    const answer = await readMessages(ticket.id, (messages) => {
+    const reading = readMessages(ticket.id, (messages) => {
       if (!isCurrent(ticket) || load < lastShownLoad) return;
       lastShownLoad = load;
       const { messages: shown, error } = store.get();
@@ -136,9 +158,12 @@ export function createConversation() {
         error: error === LOAD_FAILED ? null : error,
       });
     });
-    // Nobody has read what came in the background. Neither the messages nor the next text wait for this.
-    if (answer.success && appState.current() === 'active') void followTicket(ticket);
-    return answer.success;
+    const loading = reading.then(({ success }) => {
+      // Nobody has read what came in the background. Neither the messages nor the next text wait for this.
+      if (success && appState.current() === 'active') void followTicket(ticket);
+      return success;
+    });
+    return withTimeout(loading, READ_LIMIT_MS, () => false);
   }
 
   /** Marks it as read, then learns what the desk has done with it. */
