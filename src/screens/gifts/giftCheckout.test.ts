@@ -83,6 +83,23 @@ test('a gift whose code has reached somebody is never sold as the next one', asy
   expect(payments().map(({ status }) => status)).toEqual(['succeeded', 'pending']);
 });
 
+test('who leaves while a gift is ordered and presses again comes to the payment of the same order', async () => {
+  const first = await openCheckout();
+  await first.pay();
+  const { id, giftId } = lastPayment();
+  await backend.pay(id);
+  backend.state.commerce.gifts.get(giftId!)!.status = 'redeemed';
+  exits.pay.mockClear();
+  const answer = backend.holdNextAnswer({ path: `/gifts/orders/${giftId}/` });
+  const left = first.pay();
+  const second = (await openCheckout()).pay();
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  answer();
+  await Promise.all([left, second]);
+  expect(payments()).toHaveLength(2);
+  expect(exits.pay.mock.calls.map(([payment]) => payment.paymentId)).toEqual(Array(2).fill(lastPayment().id));
+});
+
 test('a price that has moved is shown before the page opens', async () => {
   const checkout = createGiftCheckout({ ...PRODUCT, amountRub: 149 }, ACCOUNT, exits);
   await checkout.prepare();

@@ -12,6 +12,7 @@ import {
 import { isDefinitiveRejection } from '@/commerce/paymentErrors';
 import { storage } from '@/core/storage';
 import { analyticsService } from '@/telemetry/analyticsService';
+import { createSerialChain } from '@/tools/serialChain';
 import { createStore } from '@/tools/store';
 
 interface GiftCheckoutState {
@@ -32,6 +33,9 @@ interface Exits {
   /** The price in the catalogue is out of date. */
   priceMoved(): void;
 }
+
+/** One order at a time, also where the screen was left and opened anew: the later press finds what the earlier began. */
+const inTurn = createSerialChain();
 
 /**
  * Buys one gift. The attempt key makes repeated requests the same payment; it is kept until that payment is known
@@ -64,8 +68,8 @@ export function createGiftCheckout(product: GiftProduct, accountId: string, exit
     return unstored ? keep(unstored) : ((await readGiftAttempt(storageKey)) ?? begin());
   }
 
-  async function start(): Promise<ApiFailure | null> {
-    const isSameSession = storage.sameSession();
+  async function start(isSameSession: () => boolean): Promise<ApiFailure | null> {
+    if (!isSameSession()) return null;
     let { key, orderId } = await findAttempt();
     // Somebody has that gift already, perhaps shown to the buyer on another device: this press is for the next one.
     if (orderId && (await isGiftOver(orderId))) ({ key, orderId } = await begin());
@@ -124,7 +128,8 @@ export function createGiftCheckout(product: GiftProduct, accountId: string, exit
         days: product.days,
         amount_rub: amountRub,
       });
-      const failure = await start().catch((): ApiFailure => ({ success: false }));
+      const isSameSession = storage.sameSession();
+      const failure = await inTurn(() => start(isSameSession)).catch((): ApiFailure => ({ success: false }));
       patch({ isBusy: false, failure });
     },
   };
