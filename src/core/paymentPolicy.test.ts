@@ -45,6 +45,16 @@ test.each([
   expect(getBillingCountry).toHaveBeenCalledTimes(isCheckout ? 1 : 0);
 });
 
+test('a store that never answers ends the wait', async () => {
+  jest.useFakeTimers();
+  const policy = build({ country: 'RU' });
+  policy.getBillingCountry.mockReturnValue(new Promise(() => undefined));
+  const answer = policy.canStartYooKassaCheckout();
+  await jest.advanceTimersByTimeAsync(10_000);
+  expect(await answer).toBe(false);
+  jest.useRealTimers();
+});
+
 test('a text that isn’t a link is an error', async () => {
   await expect(build().canOpenExternalInAppLink('pay now')).rejects.toThrow();
 });

@@ -3,6 +3,7 @@ import { StoreKitNativeModule } from '@/platform/storeKit';
 import { VPNNativeModule } from '@/platform/vpnModule';
 import { APP_CONFIG, TELEGRAM_BOT_USERNAME, YOOKASSA_DOMAIN } from './config';
 import { TELEGRAM_LINK_HOST } from '@/platform/links/types';
+import { withTimeout } from '@/tools/withTimeout';
 
 /** The purchase page on the service's website, as App Store builds may offer it. */
 interface AppleDistribution {
@@ -26,10 +27,13 @@ export const appleDistribution: AppleDistribution | undefined = undefined;
 
 /** The only billing country in which a Play build may send its user to the hosted checkout. */
 export const CHECKOUT_COUNTRY = 'RU';
+const STORE_LIMIT_MS = 10_000;
 
 export async function getPlayBillingCountry(): Promise<string | undefined> {
   try {
-    return (await PlayDistributionNativeModule?.getBillingCountry()) || undefined;
+    const answer = PlayDistributionNativeModule?.getBillingCountry() ?? Promise.resolve(null);
+    // Purchases wait for each other: one that the store never answers would hold up all others.
+    return (await withTimeout(answer, STORE_LIMIT_MS, () => null)) || undefined;
   } catch {
     return undefined;
   }
