@@ -185,6 +185,33 @@ test('servers that are gone leave the keychain, once nothing returns to them', a
   expect(stored()).toEqual(idsOf('Poland', 'Finland'));
 });
 
+test('favourite and recent places follow their server, also when it was away for a while', async () => {
+  const { cache, provide } = setUp();
+  const moved = (label: string) => line(label).replace(':443', ':8443');
+  const movedId = (label: string) => parseLocationsFromSubscription(moved(label)).locations[0]!.id;
+  const { favoriteLocationIds, recentLocationIds } = APP_STORAGE_KEYS;
+  const stored = async (key: string) => JSON.parse((await storage.getString(key))!);
+  provide(line('Sweden'), line('Finland'), line('Norway'));
+  await cache.refresh();
+  await storage.setString(favoriteLocationIds, JSON.stringify(['Finland', 'Sweden', 'Norway'].map(idOf)));
+  await storage.setString(recentLocationIds, JSON.stringify([idOf('Sweden')]));
+
+  provide(moved('Sweden'), moved('Norway'), moved('Norway').replace('user', 'other'));
+  await cache.refresh();
+  await settle();
+  // Which of two is the former one can't be told.
+  expect(await stored(favoriteLocationIds)).toEqual([idOf('Finland'), movedId('Sweden'), idOf('Norway')]);
+  expect(await stored(recentLocationIds)).toEqual([movedId('Sweden')]);
+
+  provide(moved('Sweden'), moved('Finland'), moved('Norway'));
+  await cache.refresh();
+  await settle();
+  expect(await stored(favoriteLocationIds)).toEqual(['Finland', 'Sweden', 'Norway'].map(movedId));
+  expect(await stored(APP_STORAGE_KEYS.goneLocations)).not.toContainEqual(
+    expect.objectContaining({ name: 'Sweden' }),
+  );
+});
+
 describe('where the subscription comes from', () => {
   const URL_A = 'https://sub.example/a';
 

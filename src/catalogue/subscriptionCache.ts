@@ -16,6 +16,7 @@ import { createSerialChain } from '@/tools/serialChain';
 import { withTimeout } from '@/tools/withTimeout';
 import { forgetBestLocation, locationsForNetwork, readBestLocation, storeBestLocation } from './bestLocation';
 import { failoverPool, mergeCatalogLocations, normalizeLocationMeta, sortByTitle } from './catalogueEntries';
+import { followServers, rememberGone } from './followServers';
 import { msSince, type CatalogueServices, type CatalogueWork, type VpnMachinePort } from './services';
 import {
   isSameJson,
@@ -224,12 +225,18 @@ export class SubscriptionCache {
       await write(() => this.sendFailoverPool(failoverPool(location, fresh, uriById)));
     }
     // The subscription doesn't say how far its servers are; what was measured so far stays until the next pass.
-    const known = (await until(this.readCachedLocations())).filter(({ ping }) => ping !== undefined);
-    const locations = withPingsOf(fresh, known);
+    const before = await until(this.readCachedLocations());
+    const measured = before.filter(({ ping }) => ping !== undefined);
+    const locations = withPingsOf(fresh, measured);
+    await until(rememberGone(before, locations, this.services, work));
     await until(this.saveLocations(generation, locations));
     await write(() => storage.setString(REFRESHED_AT_KEY, String(now())));
     if (!work.isCurrent()) return [];
     void this.storeConfigs(locations, uriById, work);
+    // Begins before the screens hear of the new ids, and after every press on an old one.
+    followServers(before, locations, this.services, work).catch(() => {
+      // The next refresh makes up for it.
+    });
     this.emitLocations(locations);
     return locations;
   }

@@ -18,11 +18,12 @@ export function withToggledId(ids: readonly string[], id: string): string[] {
   return ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id];
 }
 
-const inOrder = createSerialChain();
+/** Several may change the lists at once: whoever reads one to write it does both in here. */
+export const changeIdLists = createSerialChain();
 
 /** Puts the id at the end of the stored list, or takes it out. What the screen couldn't read stays there. */
 export function storeId(key: string, id: string, isIn: boolean): Promise<void> {
-  return inOrder(async () => {
+  return changeIdLists(async () => {
     const others = (await readIdList(key)).filter((other) => other !== id);
     await storage.setString(key, JSON.stringify(isIn ? [...others, id] : others));
   });

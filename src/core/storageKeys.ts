@@ -98,6 +98,8 @@ export const ACCOUNT_KEYS = {
   smartLocationMode: '@corvath:smart_location_mode',
   favoriteLocationIds: '@corvath:favorite_location_ids',
   recentLocationIds: '@corvath:recent_location_ids',
+  /** Favourite and recent places that the list of servers lacks at present. */
+  goneLocations: '@corvath:gone_locations',
   networkSwitchOriginLocationId: '@corvath:network_switch_origin_location_id',
 
   streak: '@corvath:streak',

@@ -109,12 +109,21 @@ export function selectInitialLocation(
   return lowestPing(preferRegular(available));
 }
 
-/**
- * The fastest server of the same country and kind. It stands in for a chosen one that is gone: ids change with
- * anything in a server's line.
- */
+/** The server that a listed one has become: ids change with anything in a server's line, names hardly ever do. */
+export function namesakeOf(gone: Location, locations: readonly Location[]): Location | null {
+  const [one, another] = locations.filter(
+    ({ name, countryCode, isLte }) =>
+      name === gone.name && countryCode === gone.countryCode && !isLte === !gone.isLte,
+  );
+  return one && !another ? one : null;
+}
+
+/** Stands in for a chosen server that is gone: its namesake, else the fastest of the same country and kind. */
 export function successorOf(gone: Location, locations: readonly Location[]): Location | null {
-  const inCountry = locations.filter((each) => each.isAvailable !== false && isSameCountry(each, gone));
+  const available = locations.filter(({ isAvailable }) => isAvailable !== false);
+  const namesake = namesakeOf(gone, available);
+  if (namesake) return namesake;
+  const inCountry = available.filter((each) => isSameCountry(each, gone));
   return lowestPing(inCountry.filter(({ isLte }) => !isLte === !gone.isLte)) ?? lowestPing(inCountry);
 }
 

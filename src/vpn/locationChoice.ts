@@ -1,4 +1,4 @@
-import { readIdList, withRecentId } from '@/core/idLists';
+import { changeIdLists, readIdList, withRecentId } from '@/core/idLists';
 import type { Location } from '@/core/records';
 import { APP_STORAGE_KEYS, type storage } from '@/core/storage';
 import { automaticLocation } from '@/core/storedChoices';
@@ -47,11 +47,11 @@ export function createLocationChoice({ storage, vpn }: ChoiceServices) {
     await automaticLocation.write(location === null);
     if (!location) return;
     await storage.setSelectedLocation(location);
-    const recentIds = await readIdList(APP_STORAGE_KEYS.recentLocationIds).catch(() => []);
-    await storage.setString(
-      APP_STORAGE_KEYS.recentLocationIds,
-      JSON.stringify(withRecentId(recentIds, location.id)),
-    );
+    const key = APP_STORAGE_KEYS.recentLocationIds;
+    await changeIdLists(async () => {
+      const recentIds = await readIdList(key).catch(() => []);
+      await storage.setString(key, JSON.stringify(withRecentId(recentIds, location.id)));
+    });
   }
 
   /** Before a connect or the next try, the machine still names the place of the one before. */

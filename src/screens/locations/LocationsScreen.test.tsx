@@ -2,6 +2,7 @@ import { act, screen, userEvent } from '@testing-library/react-native';
 import { place } from '@/core/testing';
 import { apiService } from '@/api/apiService';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
+import { changeIdLists, readIdList } from '@/core/idLists';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { account, renderScreen } from '../testScreen';
 import { LocationsScreen } from './LocationsScreen';
@@ -44,12 +45,31 @@ test('a search, a star and a choice', async () => {
 
 test('a star adds to the stored ones, also when those could not be read', async () => {
   await storage.setString(APP_STORAGE_KEYS.favoriteLocationIds, '["us-1"]');
-  const readOnce = jest.spyOn(storage, 'getString').mockRejectedValueOnce(new Error('disk'));
+  const read = storage.getString;
+  const broken = jest.spyOn(storage, 'getString').mockImplementation(async (key) => {
+    if (key === APP_STORAGE_KEYS.favoriteLocationIds) throw new Error('disk');
+    return read(key);
+  });
   await open();
-  expect(readOnce.mock.calls[0]).toEqual([APP_STORAGE_KEYS.favoriteLocationIds]);
+  broken.mockRestore();
   expect(screen.queryByText('FAVORITES')).toBeNull();
   await user.press(screen.getAllByRole('button', { name: 'Add to favorites' })[0]!);
   expect(await storage.getString(APP_STORAGE_KEYS.favoriteLocationIds)).toBe('["us-1","se-1"]');
+});
+
+test('favourites stay when a new list of servers names them by other ids, also one marked just then', async () => {
+  const { favoriteLocationIds } = APP_STORAGE_KEYS;
+  await storage.setString(favoriteLocationIds, '["us-1"]');
+  await open();
+  await user.press(screen.getAllByRole('button', { name: 'Add to favorites' })[0]!);
+  await act(async () => {
+    void changeIdLists(async () => {
+      const ids = await readIdList(favoriteLocationIds);
+      await storage.setString(favoriteLocationIds, JSON.stringify(ids.map((id) => `${id}-new`)));
+    });
+    subscriptionCache['emitLocations'](locations.map((each) => ({ ...each, id: `${each.id}-new` })));
+  });
+  expect(screen.getAllByRole('button', { name: 'Remove from favorites' })).toHaveLength(4);
 });
 
 test('a location that this build can not run says why and changes nothing', async () => {

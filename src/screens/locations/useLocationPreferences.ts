@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
-import { readIdList, storeId, withToggledId } from '@/core/idLists';
+import { subscriptionCache } from '@/catalogue/subscriptionCache';
+import { changeIdLists, readIdList, storeId, withToggledId } from '@/core/idLists';
 import { APP_STORAGE_KEYS } from '@/core/storage';
 import { automaticLocation, useStoredChoice } from '@/core/storedChoices';
 import { createStore, useStore } from '@/tools/store';
@@ -19,10 +20,27 @@ export function useLocationPreferences() {
         () => undefined,
       );
     };
-    take(readIdList(APP_STORAGE_KEYS.favoriteLocationIds), favorites.set);
-    take(readIdList(APP_STORAGE_KEYS.recentLocationIds), setRecentIds);
+    const readFavorites = () => {
+      const shown = favorites.get();
+      take(
+        changeIdLists(() => readIdList(APP_STORAGE_KEYS.favoriteLocationIds)),
+        // A star that was pressed meanwhile is stored only now.
+        (ids) => (favorites.get() === shown ? favorites.set(ids) : readFavorites()),
+      );
+    };
+    const read = () => {
+      readFavorites();
+      take(
+        changeIdLists(() => readIdList(APP_STORAGE_KEYS.recentLocationIds)),
+        setRecentIds,
+      );
+    };
+    read();
+    // A new list of servers may name the same places by other ids.
+    const unsubscribe = subscriptionCache.subscribeLocations(read);
     return () => {
       isMounted = false;
+      unsubscribe();
     };
   }, [favorites]);
   const { on: isAutomatic } = useStoredChoice(automaticLocation);

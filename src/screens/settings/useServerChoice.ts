@@ -7,7 +7,7 @@ import { storage } from '@/core/storage';
 import { automaticLocation } from '@/core/storedChoices';
 import type { Translate } from '@/i18n/useTranslation';
 import { getLocationTitle, resolvePresentedLocation } from '@/servers/countries';
-import { selectInitialLocation } from '@/servers/pings';
+import { selectInitialLocation, successorOf } from '@/servers/pings';
 import { useAuth } from '@/session/useAuth';
 import { useUpsellState } from '@/session/upsell';
 import { useVpnSession } from '@/vpn/useVpn';
@@ -58,9 +58,12 @@ async function readChoice(place: string, othersLocked: boolean): Promise<Choice>
   const isOpen = (location: Location) => !othersLocked || isAtPlace(location, place);
   // The automatic choice needs a plan. Without one it is kept for the next.
   const isAutomatic = isAutomaticChosen && !othersLocked;
-  if (stored?.id && isOpen(stored)) return { chosen: stored, isAutomatic };
   const all = subscriptionCache.getLocationsCachedSync();
   const open = all.filter(isOpen);
+  if (stored?.id && isOpen(stored)) {
+    const isListed = open.some(({ id }) => id === stored.id);
+    return { chosen: (isListed ? null : successorOf(stored, open)) ?? stored, isAutomatic };
+  }
   return { chosen: selectInitialLocation(open.length > 0 ? open : all, null, place), isAutomatic };
 }
 
