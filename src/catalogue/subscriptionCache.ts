@@ -16,6 +16,7 @@ import { createSerialChain } from '@/tools/serialChain';
 import { withTimeout } from '@/tools/withTimeout';
 import { forgetBestLocation, locationsForNetwork, readBestLocation, storeBestLocation } from './bestLocation';
 import { failoverPool, mergeCatalogLocations, normalizeLocationMeta, sortByTitle } from './catalogueEntries';
+import { hasFailed, preferWorking } from './failedServers';
 import { followServers, rememberGone } from './followServers';
 import { msSince, type CatalogueServices, type CatalogueWork, type VpnMachinePort } from './services';
 import {
@@ -331,16 +332,17 @@ export class SubscriptionCache {
     const isAutomatic = await automaticLocation.readOrDefault();
     const selected = isAutomatic ? null : await this.readSelectedLocation();
     if (generation !== this.generation || eligible.length === 0) return null;
-    if (forcePing) return this._pingAndCacheBest(eligible);
+    const working = preferWorking(eligible);
+    if (forcePing) return this._pingAndCacheBest(working);
     const own =
       selected && (eligible.find(({ id }) => id === selected.id) ?? successorOf(selected, eligible));
     if (own) {
       void this._pingAndCacheBest(eligible);
       return own;
     }
-    const remembered = await readBestLocation(this.services, eligible);
+    const remembered = await readBestLocation(this.services, working);
     if (generation !== this.generation) return null;
-    return remembered ?? this._pingAndCacheBest(eligible);
+    return remembered && !hasFailed(remembered) ? remembered : this._pingAndCacheBest(working);
   }
 
   getEligibleLocationsForCurrentNetwork(locations: readonly Location[]): Promise<Location[]> {

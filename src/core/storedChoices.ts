@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { deviceInfo } from '@/platform/deviceInfo';
 import { APP_STORAGE_KEYS, storage } from './storage';
 
 /** An on/off choice that the device remembers. */
@@ -25,10 +26,8 @@ function storedChoice(key: string, byDefault: boolean): StoredChoice {
   };
 }
 
-/** The application chooses the location. */
-export const automaticLocation = storedChoice(APP_STORAGE_KEYS.smartLocationMode, false);
-/** The same choice as a TV's home screen takes it: there the application chooses until the user does. */
-export const automaticLocationOnTv = storedChoice(APP_STORAGE_KEYS.smartLocationMode, true);
+/** The application chooses the location. On a TV it does so until the user does. */
+export const automaticLocation = storedChoice(APP_STORAGE_KEYS.smartLocationMode, deviceInfo.isTV);
 
 /** Printers, speakers and the like stay reachable beside the tunnel. */
 export const localNetworkAccess = storedChoice(APP_STORAGE_KEYS.localNetworkAccessEnabled, true);

@@ -1,4 +1,5 @@
 import { resolveEngineForUri } from '@/servers/protocols';
+import { noteConnect } from '@/catalogue/failedServers';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { vlessEndpointsEqual } from '@/servers/subscriptionLink';
 import { appLog } from '@/core/appLog';
@@ -707,6 +708,7 @@ export class VPNStateMachine {
 
   private _fail(error: VPNError, location: Location | null, attempts = this._context.attempts + 1): void {
     if (!error.retryable) this._endIntent();
+    if (location && this._shouldStayConnected) noteConnect(location, false);
     if (error.code === 'CONTROL_TRAFFIC_FAILED' && location?.id) {
       this._controlTrafficFailedIds.add(location.id);
     }
@@ -957,6 +959,7 @@ export class VPNStateMachine {
       if (switched) {
         this._context = { ...this._context, location: switched.location, vlessConfig: switched.uri };
       }
+      if (this._context.location) noteConnect(this._context.location, true);
       this._reconnectWait?.callOff();
       this._reconnectWait = null;
       this._autoReconnectAttempts = 0;

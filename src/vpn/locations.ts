@@ -1,3 +1,4 @@
+import { preferWorking } from '@/catalogue/failedServers';
 import { areOthersLocked, defaultPlaceOf, isAtPlace } from '@/catalogue/defaultPlace';
 import { loadOfflineSession } from '@/core/offlineSession';
 import { fetchIsOnline } from '@/core/reachability';
@@ -87,7 +88,8 @@ export async function openToAccount(locations: Location[]): Promise<Location[]> 
 async function withinAccount(wanted: Location | null): Promise<Location | null> {
   const open = await openToAccount(subscriptionCache.getLocationsCachedSync());
   if (!wanted || open.some(({ id }) => id === wanted.id)) return wanted;
-  return lowestPing(await subscriptionCache.getEligibleLocationsForCurrentNetwork(open)) ?? wanted;
+  const eligible = await subscriptionCache.getEligibleLocationsForCurrentNetwork(open);
+  return lowestPing(preferWorking(eligible)) ?? wanted;
 }
 
 /** Servers for cellular networks answer there only: elsewhere a regular one of their country stands in. */

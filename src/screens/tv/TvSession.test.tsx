@@ -11,6 +11,10 @@ import { vpnMachine } from '@/vpn/vpnMachine';
 import { account } from '../testScreen';
 import { AndroidTvApp } from './AndroidTvApp';
 
+jest.mock('@/platform/deviceInfo', () => ({
+  deviceInfo: { ...jest.requireActual('@/platform/deviceInfo').deviceInfo, isTV: true },
+}));
+
 const LOCATIONS = [
   place('de-1', 'DE'),
   place('de-2', 'DE'),

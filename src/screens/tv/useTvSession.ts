@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { fetchIsOnline, useNetworkStatus } from '@/core/reachability';
 import type { Location } from '@/core/records';
 import { storage } from '@/core/storage';
-import { automaticLocationOnTv } from '@/core/storedChoices';
+import { automaticLocation } from '@/core/storedChoices';
 import { resolveSubscriptionAccess } from '@/core/subscription';
 import { useAuth } from '@/session/useAuth';
 import { useOneAtATime } from '@/ui/useOneAtATime';
@@ -125,5 +125,5 @@ export function useTvSession() {
 
 /** The stored location is also that of the last connection, which an automatic choice must not hold on to. */
 async function readChoice(): Promise<Location | null> {
-  return (await automaticLocationOnTv.read()) ? null : storage.getSelectedLocation();
+  return (await automaticLocation.read()) ? null : storage.getSelectedLocation();
 }

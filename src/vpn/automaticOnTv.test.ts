@@ -1,0 +1,32 @@
+import { place } from '@/core/testing';
+import { simulated } from '@/platform/testing';
+import { endConnection, hostOf, pass, prepareConnection } from './testConnection';
+import { vpnMachine } from './vpnMachine';
+
+jest.mock('@/platform/deviceInfo', () => ({
+  deviceInfo: { ...jest.requireActual('@/platform/deviceInfo').deviceInfo, isTV: true },
+}));
+
+const { vpn } = simulated;
+const locations = [place('se-1', 'SE'), place('fi-1', 'FI'), place('de-1', 'DE')];
+
+/** Waits for all tries that follow a press, and tells where the last one went. */
+async function connectAnywhere() {
+  void vpnMachine.connect(null);
+  await pass(20_000);
+  const { state, context } = vpnMachine.getSnapshot();
+  return `${state} ${context.location?.id}`;
+}
+
+test('where nobody has chosen, the press after a failed connect leads to another country', async () => {
+  await prepareConnection(locations);
+  locations.forEach((location, index) => vpn.setPing(hostOf(location), 20 + index));
+  expect(await connectAnywhere()).toBe('connected se-1');
+  await vpnMachine.disconnect();
+
+  // It still answers pings, but lets no traffic through.
+  for (let tries = 0; tries < 4; tries++) vpn.refuseNext('CONTROL_TRAFFIC_FAILED');
+  expect(await connectAnywhere()).toBe('error se-1');
+  expect(await connectAnywhere()).toBe('connected fi-1');
+  await endConnection();
+});
