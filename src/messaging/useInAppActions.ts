@@ -5,6 +5,7 @@ import { storage } from '@/core/storage';
 import { i18n } from '@/i18n/i18n';
 import { handlePushDeepLink } from '@/navigation/deepLinks';
 import { showAlert } from '@/platform/alerts';
+import { useInSight } from '@/ui/useInSight';
 import { requestEngagement } from './engagementRequests';
 import { resolveInAppLink } from './inAppLinks';
 import { reportInAppEvent, type InAppAction, type InAppMessage } from './inAppMessages';
@@ -12,12 +13,18 @@ import { handlePushNavigationPayload } from './pushNavigation';
 
 /**
  * What the buttons of a message do, however it is drawn. `onFinished` takes it off the screen. That it was
- * shown is reported by itself.
+ * shown is reported by itself, as soon as somebody can see it: the service may offer it only once.
  */
 export function useInAppActions(message: InAppMessage, onFinished: () => void) {
   const { key } = message;
   const isLeaving = useRef(false);
-  useEffect(() => report(key, 'shown'), [key]);
+  const isInSight = useInSight();
+  const shownKey = useRef<string>(undefined);
+  useEffect(() => {
+    if (!isInSight || shownKey.current === key) return;
+    shownKey.current = key;
+    report(key, 'shown');
+  }, [isInSight, key]);
 
   const finish = (event: 'dismissed' | 'clicked') => {
     report(key, event);

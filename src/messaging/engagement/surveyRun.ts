@@ -1,3 +1,4 @@
+import { untilInFront } from '@/platform/appState/onReturn';
 import { createStore, type Store } from '@/tools/store';
 import {
   isAnswered,
@@ -74,8 +75,12 @@ export function createSurveyRun(survey: Survey): SurveyRun {
     progress,
     open(onFinished) {
       tellFinished = onFinished;
-      void reportSurveyEvent(survey.key, 'shown').catch(() => undefined);
+      let isThere = true;
+      void untilInFront()
+        .then(() => isThere && reportSurveyEvent(survey.key, 'shown'))
+        .catch(() => undefined);
       return () => {
+        isThere = false;
         tellFinished = null;
       };
     },

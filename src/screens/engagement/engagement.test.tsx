@@ -1,12 +1,14 @@
 import { act, fireEvent, render, screen, userEvent } from '@testing-library/react-native';
 import { Alert, Image } from 'react-native';
 import { apiService } from '@/api/apiService';
-import { getInAppSurface, setInAppMessages } from '@/messaging/engagement/surfaces';
+import { clearAllInAppMessages, getInAppSurface, setInAppMessages } from '@/messaging/engagement/surfaces';
 import { normalizeSurvey } from '@/messaging/engagement/surveys';
 import { normalizeInAppMessage } from '@/messaging/inAppMessages';
+import { simulated } from '@/platform/testing';
 import { InAppSlot } from '@/screens/shared/inAppMessages/InAppSlot';
 import { stillPage } from '@/ui/stillPage';
 import { ThemeProvider } from '@/ui/theme';
+import { account, renderScreen } from '../testScreen';
 import { InAppMessageView } from './InAppMessageView';
 import { SurveyHost } from './SurveyHost';
 
@@ -28,6 +30,7 @@ beforeEach(() => {
   jest.spyOn(apiService, 'postSurveyResponse').mockResolvedValue({ success: true, data: undefined });
 });
 afterEach(() => {
+  clearAllInAppMessages();
   jest.restoreAllMocks();
   jest.useRealTimers();
 });
@@ -91,6 +94,28 @@ test('what must be answered has no other way out', async () => {
   await user.press(screen.getByRole('button', { name: 'Close' }));
   expect(getInAppSurface('inline_banner')).toBeNull();
   expect(events.at(-1)).toBe('inline_banner dismissed');
+});
+
+test('what comes while nobody can see it counts as shown from the first look on', async () => {
+  const Page = () => (
+    <>
+      <InAppSlot surface="toast" />
+      <InAppSlot surface="home_card" />
+    </>
+  );
+  const { leaveFor, goBack } = await renderScreen('Main', Page, account());
+  leaveFor('Plans');
+  act(() => setInAppMessages([message('toast', {}), message('home_card', {})]));
+  act(() => simulated.world.appState.set('background'));
+  goBack();
+  await wait(6000);
+  expect(events).toEqual([]);
+  act(() => simulated.world.appState.set('active'));
+  expect(events).toEqual(['toast shown', 'home_card shown']);
+  expect(getInAppSurface('toast')).not.toBeNull();
+  leaveFor('Plans');
+  goBack();
+  expect(events).toHaveLength(2);
 });
 
 test('an option that ends the survey says so on the button', async () => {

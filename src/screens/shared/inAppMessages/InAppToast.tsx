@@ -10,6 +10,7 @@ import { CRText } from '@/ui/CRText';
 import { LiveRegion } from '@/ui/LiveRegion';
 import { useRedesignTokens } from '@/ui/redesign';
 import { elevation, layout, radius } from '@/ui/tokens';
+import { useInSight } from '@/ui/useInSight';
 import { useReducedMotion } from '@/ui/useReducedMotion';
 import { CloseButton, MessageIcon } from './messageParts';
 
@@ -28,10 +29,12 @@ export function InAppToast({ message, onFinished }: InAppToastProps) {
   const { dismiss, activate } = useInAppActions(message, onFinished);
   const shown = useEntrance();
   const leave = useEffectEvent(onFinished);
+  const isInSight = useInSight();
   useEffect(() => {
+    if (!isInSight) return;
     const timer = setTimeout(() => leave(), LIFETIME_MS);
     return () => clearTimeout(timer);
-  }, []);
+  }, [isInSight]);
 
   const translateY = shown.interpolate({ inputRange: [0, 1], outputRange: [-12, 0] });
   return (
