@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { openExternal } from '@/core/openExternal';
 import { canOpenExternalInAppLink } from '@/core/paymentPolicy';
 import { storage } from '@/core/storage';
@@ -18,6 +18,7 @@ import { handlePushNavigationPayload } from './pushNavigation';
 export function useInAppActions(message: InAppMessage, onFinished: () => void) {
   const { key } = message;
   const isLeaving = useRef(false);
+  const [hasTried, setTried] = useState(false);
   const isInSight = useInSight();
   const shownKey = useRef<string>(undefined);
   useEffect(() => {
@@ -35,6 +36,7 @@ export function useInAppActions(message: InAppMessage, onFinished: () => void) {
     // A second tap during the check below would close the next message too.
     if (isLeaving.current) return;
     isLeaving.current = true;
+    setTried(true);
     const isSameSession = storage.sameSession();
     try {
       const isAllowed = await canOpenExternalInAppLink(url);
@@ -49,7 +51,10 @@ export function useInAppActions(message: InAppMessage, onFinished: () => void) {
     }
   };
 
+  const { dismissible, primary, secondary } = message.content;
   return {
+    /** What covers the application needs a way out, also when a press on its button has led nowhere. */
+    mayBeClosed: dismissible || hasTried || !(primary || secondary),
     dismiss: () => finish('dismissed'),
     /** Null is a tap on the message itself. */
     activate(action: InAppAction | null): void {

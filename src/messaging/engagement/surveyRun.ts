@@ -1,6 +1,7 @@
 import { untilInFront } from '@/platform/appState/onReturn';
 import { createStore, type Store } from '@/tools/store';
 import {
+  isAnswerable,
   isAnswered,
   isPositiveOutcome,
   nextStepIndex,
@@ -116,7 +117,7 @@ export function createSurveyRun(survey: Survey): SurveyRun {
 }
 
 export function mayGoOn(step: SurveyStep, answers: SurveyAnswers): boolean {
-  return step.optional === true || isAnswered(answers.get(step.id));
+  return step.optional === true || !isAnswerable(step) || isAnswered(answers.get(step.id));
 }
 
 /** Ties the answers of one display together. */

@@ -118,6 +118,14 @@ test('a survey that was taken away says nothing more, also when an answer was on
   expect(finished).not.toHaveBeenCalled();
 });
 
+test('a choice without any options holds nobody', async () => {
+  const run = createSurveyRun(surveyOf(step('a', 'single_choice'))!);
+  const finished = jest.fn();
+  run.open(finished);
+  await run.goOn();
+  expect(finished).toHaveBeenCalledTimes(1);
+});
+
 test('closing counts the answers that were not sent', () => {
   const survey = surveyOf(step('a', 'rating_5'), step('b', 'free_text'))!;
   const run = createSurveyRun(survey);

@@ -103,6 +103,16 @@ export function nextStepIndex(
   return named >= 0 ? named : current + 1;
 }
 
+export function optionsOf({ options }: SurveyStep): SurveyOption[] {
+  if (!Array.isArray(options)) return [];
+  return options.map(asRecord).filter((option): option is JsonRecord => option !== null);
+}
+
+/** A choice of nothing would hold the user for ever. */
+export function isAnswerable(step: SurveyStep): boolean {
+  return !step.type.endsWith('_choice') || optionsOf(step).length > 0;
+}
+
 /** Zero, "no" and a text of blanks are answers. */
 export function isAnswered(answer: unknown): boolean {
   if (answer === undefined || answer === null || answer === '') return false;

@@ -17,14 +17,14 @@ interface InAppMessageViewProps {
 export function InAppMessageView({ message, onFinished }: InAppMessageViewProps) {
   const { content, category } = message;
   const { primary, secondary } = content;
-  const { dismiss, activate } = useInAppActions(message, onFinished);
+  const { mayBeClosed, dismiss, activate } = useInAppActions(message, onFinished);
   const isDialog = message.surface === 'fullscreen';
   const label = content.title || content.body;
   return (
     <AdaptiveModal
       visible
       variant={isDialog ? 'dialog' : 'sheet'}
-      dismissible={content.dismissible}
+      dismissible={mayBeClosed}
       scrollable
       accessibilityLabel={label}
       onClose={dismiss}
@@ -43,7 +43,7 @@ export function InAppMessageView({ message, onFinished }: InAppMessageViewProps)
         <View style={styles.top}>
           <MessageIcon text={content.icon} name={iconOf(category)} size={44} />
           {/* A sheet has a close button of its own. */}
-          {isDialog && content.dismissible ? <CloseButton size={40} onPress={dismiss} /> : null}
+          {isDialog && mayBeClosed ? <CloseButton size={40} onPress={dismiss} /> : null}
         </View>
         <MessageImage url={content.image_url} height={168} label={label} />
         {content.title ? (

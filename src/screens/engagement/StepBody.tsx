@@ -1,10 +1,10 @@
 import { useState, type ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useTranslation } from '@/i18n/useTranslation';
-import type { SurveyOption, SurveyStep } from '@/messaging/engagement/surveys';
+import { optionsOf, type SurveyOption, type SurveyStep } from '@/messaging/engagement/surveys';
 import { Pressable } from '@/platform/pressable';
 import { TextInput } from '@/platform/text';
-import { asRecord, textOf } from '@/tools/jsonRecord';
+import { textOf } from '@/tools/jsonRecord';
 import { CRText } from '@/ui/CRText';
 import { useRedesignTokens } from '@/ui/redesign';
 import { FONT_SCALE, Fonts, radius } from '@/ui/tokens';
@@ -75,11 +75,6 @@ function Options({ step, title, answer, disabled, onAnswer }: StepBodyProps) {
       })}
     </View>
   );
-}
-
-function optionsOf({ options }: SurveyStep): SurveyOption[] {
-  if (!Array.isArray(options)) return [];
-  return options.map(asRecord).filter((option): option is Record<string, unknown> => option !== null);
 }
 
 interface ScaleProps extends StepBodyProps {

@@ -1,6 +1,7 @@
 import { act, fireEvent, render, screen, userEvent } from '@testing-library/react-native';
 import { Alert, Image } from 'react-native';
 import { apiService } from '@/api/apiService';
+import * as paymentPolicy from '@/core/paymentPolicy';
 import { clearAllInAppMessages, getInAppSurface, setInAppMessages } from '@/messaging/engagement/surfaces';
 import { normalizeSurvey } from '@/messaging/engagement/surveys';
 import { normalizeInAppMessage } from '@/messaging/inAppMessages';
@@ -94,6 +95,26 @@ test('what must be answered has no other way out', async () => {
   await user.press(screen.getByRole('button', { name: 'Close' }));
   expect(getInAppSurface('inline_banner')).toBeNull();
   expect(events.at(-1)).toBe('inline_banner dismissed');
+});
+
+test.each([
+  ['home_card', 'has no button', {}],
+  [
+    'fullscreen',
+    'has one that the store forbids',
+    { primary: { label: 'Pay', deep_link: 'https://a.example' } },
+  ],
+])('a lasting %s that %s can be closed', async (surface, _, content) => {
+  jest.spyOn(paymentPolicy, 'canOpenExternalInAppLink').mockResolvedValue(false);
+  jest.spyOn(Alert, 'alert').mockImplementation((_title, _text, buttons) => buttons![0]!.onPress!());
+  const onFinished = jest.fn();
+  const must = message(surface, { dismissible: false, ...content });
+  render(<InAppMessageView message={must} onFinished={onFinished} />, { wrapper: ThemeProvider });
+  const button = screen.queryByRole('button', { name: 'Pay' });
+  if (button) await user.press(button);
+  await user.press(screen.getByRole('button', { name: 'Close' }));
+  fireEvent(screen.getByText('Half price'), 'requestClose');
+  expect(onFinished).toHaveBeenCalledTimes(2);
 });
 
 test('what comes while nobody can see it counts as shown from the first look on', async () => {
