@@ -100,7 +100,7 @@ describe('the stored access record', () => {
     await storage.getString('@corvath:vpn_access_valid_until'),
   ];
 
-  test.each<[string, object | null, string, number, string]>([
+  test.each<[string, object | null, string, number, string, number?]>([
     ['paid', { id: 1, isActive: true, expiresAt: at(5) }, 'true', NOW + 5, 'allowed'],
     ['ended', { id: 1, isActive: true, expiresAt: at(0) }, 'true', NOW, 'subscription_expired'],
     [
@@ -109,6 +109,8 @@ describe('the stored access record', () => {
       'true',
       NOW + 9,
       'allowed',
+      // The native side can't ask whether the next month has begun.
+      3 * 86_400_000,
     ],
     [
       'out of traffic',
@@ -118,11 +120,11 @@ describe('the stored access record', () => {
       'traffic_limit',
     ],
     ['none', null, 'false', 0, 'subscription_expired'],
-  ])('%s', async (_case, subscription, flag, until, reason) => {
+  ])('%s', async (_case, subscription, flag, until, reason, moreForNative = 0) => {
     const native = jest.spyOn(simulated.background.module, 'setVpnAccessState');
     await persistVpnSubscriptionAccess(subscription);
     expect(await stored()).toEqual([flag, String(until)]);
-    expect(native).toHaveBeenLastCalledWith(reason === 'allowed', reason, until);
+    expect(native).toHaveBeenLastCalledWith(reason === 'allowed', reason, until + moreForNative);
     native.mockRestore();
   });
 

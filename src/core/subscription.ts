@@ -15,6 +15,9 @@ export const VPN_ACCESS_VALID_UNTIL_KEY = APP_STORAGE_KEYS.vpnAccessValidUntil;
  */
 const NEWS_HOLD_MS = 3_600_000;
 
+/** A charge that fails at first is tried again, so that a paid plan may renew some days late. */
+const RENEWAL_DAYS_MS = 3 * 86_400_000;
+
 const GIB = 1_073_741_824;
 const inOrder = createSerialChain();
 
@@ -23,6 +26,8 @@ interface VpnAccessRecord {
   access: string | null;
   /** Milliseconds since the epoch. */
   validUntil: string | null;
+  /** Until when the plan may have renewed by itself, in milliseconds or "Infinity"; 0 where it can't, or hasn't. */
+  renewsUntil: string | null;
 }
 
 /** The last record, while the device has no room for it. */
@@ -60,6 +65,12 @@ export function paidUntil(subscription: unknown): number {
   return parseValidDate(expiresAt)?.getTime() ?? Infinity;
 }
 
+/** Whether used-up traffic must be there again by now: its month is over. The connection's gate finds out. */
+export function isTrafficBack(subscription: Subscription | null): boolean {
+  const resetAt = subscription?.trafficExhausted ? parseValidDate(subscription.trafficResetAt) : null;
+  return resetAt !== null && resetAt.getTime() <= Date.now();
+}
+
 /** True for a user who could not sign in again: no e-mail address and no Telegram account. */
 export function isUnboundGuest(user: Pick<User, 'email' | 'telegramId'> | null | undefined): boolean {
   return isBlank(user?.email) && isBlank(user?.telegramId);
@@ -88,33 +99,84 @@ export function persistVpnSubscriptionAccess(
     const end = parseValidDate(endText)?.getTime() ?? 0;
     const isLate = end <= Date.now();
     const until = isNews && access.canConnect && isLate ? Date.now() + NEWS_HOLD_MS : end;
-    const allowed = access.canConnect && until > Date.now();
+    // An old copy of a plan whose time is over knows nothing of what the service has said since.
+    const isOutdated = subscription !== null && isLate && !isNews;
+    const renewsUntil = isOutdated
+      ? (await readVpnAccessRecord().catch(() => null))?.renewsUntil
+      : renewalLimit(subscription, end);
 
-    const record = { access: String(access.canConnect), validUntil: String(until) };
-    try {
-      await storage.setString(VPN_ACCESS_VALID_UNTIL_KEY, record.validUntil);
-      if (!isSameSession()) return;
+    const record = {
       // Not `allowed`: whether the time has run out is judged when the record is read.
-      await storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, record.access);
-      unstored = null;
-    } catch (error) {
-      unstored = { ...record, isSameSession };
-      throw error;
+      access: String(access.canConnect),
+      validUntil: String(until),
+      renewsUntil: String(renewsUntil ?? 0),
+    };
+    const tunnelEnd = tunnelMayRunUntil(record);
+    const allowed = (access.canConnect || isLate) && tunnelEnd > Date.now();
+    try {
+      await store(record, isSameSession);
     } finally {
-      const reason = access.trafficExhausted ? 'traffic_limit' : allowed ? 'allowed' : 'subscription_expired';
-      if (isSameSession()) tellNativeSide(allowed, reason, until);
+      const reason = allowed ? 'allowed' : access.trafficExhausted ? 'traffic_limit' : 'subscription_expired';
+      if (isSameSession()) tellNativeSide(allowed, reason, allowed ? tunnelEnd : until);
     }
   });
+}
+
+/** The service has answered, and not confirmed the account: from here on its silence renews no plan. */
+export function denyRenewal(): Promise<void> {
+  const isSameSession = storage.sameSession();
+  return inOrder(async () => {
+    const record = await readVpnAccessRecord();
+    if (isSameSession()) await store({ ...record, renewsUntil: '0' }, isSameSession);
+  });
+}
+
+async function store(record: VpnAccessRecord, isSameSession: () => boolean): Promise<void> {
+  const entries = [
+    [APP_STORAGE_KEYS.vpnAccessRenewsUntil, record.renewsUntil],
+    [VPN_ACCESS_VALID_UNTIL_KEY, record.validUntil],
+    [VPN_SUBSCRIPTION_ACCESS_KEY, record.access],
+  ] as const;
+  try {
+    for (const [key, value] of entries) {
+      if (!isSameSession()) return;
+      await storage.setString(key, value ?? '');
+    }
+    unstored = null;
+  } catch (error) {
+    unstored = { ...record, isSameSession };
+    throw error;
+  }
+}
+
+/**
+ * The native side ends a tunnel without asking anybody, so it leaves a plan that renews by itself the days in which
+ * that may happen.
+ */
+export function tunnelMayRunUntil({ validUntil, renewsUntil }: VpnAccessRecord): number {
+  const end = Number(validUntil) || 0;
+  const latest = Math.max(end, Date.now()) + RENEWAL_DAYS_MS;
+  return Math.max(end, Math.min(Number(renewsUntil) || 0, latest));
+}
+
+function renewalLimit(subscription: Subscription | null, end: number): number {
+  const { canConnect, trafficExhausted, hasAccess, isFreeTier, isTrial } =
+    resolveSubscriptionAccess(subscription);
+  // Used-up traffic is there again when its month is over. Said after that, it is a refusal.
+  if (!canConnect && !(trafficExhausted && end > Date.now())) return 0;
+  if (isFreeTier) return Infinity;
+  return hasAccess && !isTrial && subscription?.autoRenew === true ? end + RENEWAL_DAYS_MS : 0;
 }
 
 /** What was last recorded for whoever is signed in here. */
 export async function readVpnAccessRecord(): Promise<VpnAccessRecord> {
   if (unstored?.isSameSession()) return unstored;
-  const [access, validUntil] = await Promise.all([
+  const [access, validUntil, renewsUntil] = await Promise.all([
     storage.getString(VPN_SUBSCRIPTION_ACCESS_KEY),
     storage.getString(VPN_ACCESS_VALID_UNTIL_KEY),
+    storage.getString(APP_STORAGE_KEYS.vpnAccessRenewsUntil),
   ]);
-  return { access, validUntil };
+  return { access, validUntil, renewsUntil };
 }
 
 /** The record decides; the native copy only helps while the application is closed. */

@@ -1,4 +1,4 @@
-import type { ApiResult } from '@/api/result';
+import { isRefusedForGood, type ApiResult } from '@/api/result';
 import { oncePerAccount } from './oncePerAccount';
 import { normalizeRole } from '@/api/accountRecords';
 import { asRecord } from '@/tools/jsonRecord';
@@ -6,7 +6,12 @@ import { saveOfflineSession } from '@/core/offlineSession';
 import type { MobileMe, Subscription, SubscriptionAccess, User } from '@/core/records';
 import { writeFlag } from '@/core/flags';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
-import { isUnboundGuest, persistVpnSubscriptionAccess, resolveSubscriptionAccess } from '@/core/subscription';
+import {
+  denyRenewal,
+  isUnboundGuest,
+  persistVpnSubscriptionAccess,
+  resolveSubscriptionAccess,
+} from '@/core/subscription';
 import { normalizeSubscription } from '@/core/subscriptionRecord';
 import { isWithinLast } from '@/tools/dates';
 import { removeEach } from './removeEach';
@@ -148,9 +153,15 @@ export function accountOperations(session: Session): AccountOperations {
       }
       const generation = ++mine.generation;
       const same = session.sameAccount();
-      const read = async () => {
+      const read = async (): Promise<void> => {
         const answer = await (force ? services.api.getMobileMe() : session.readMe());
-        if (!answer.success || generation !== mine.generation || !same()) return;
+        if (!same()) return;
+        // Whoever is overtaken by a newer reading waits for that one's answer.
+        if (generation !== mine.generation) return mine.running ?? undefined;
+        if (!answer.success) {
+          if (answer.httpStatus === 403 || isRefusedForGood(answer)) await denyRenewal();
+          return;
+        }
         await session.applyMobileMeByUser(answer.data);
         mine.succeededAt = Date.now();
       };

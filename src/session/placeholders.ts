@@ -39,6 +39,14 @@ export function isPlaceholderSubscription(subscription: Subscription): boolean {
   return subscription.id === LOADING_ID || subscription.id === NO_TRIAL_ID;
 }
 
+/** What the device has stored about the account counts until the service has answered. */
+export function isAccountUnknown({
+  initialSubscriptionSyncPending,
+  subscription,
+}: Pick<SessionState, 'initialSubscriptionSyncPending' | 'subscription'>): boolean {
+  return initialSubscriptionSyncPending && (!subscription || isPlaceholderSubscription(subscription));
+}
+
 function emptySubscription(): Subscription {
   const now = new Date().toISOString();
   return {

@@ -9,7 +9,7 @@ import { ACCOUNT_KEYS, DEVICE_KEYS } from '@/core/storageKeys';
 import { place } from '@/core/testing';
 import { simulated } from '@/platform/testing';
 import { snapshotOf } from '@/telemetry/testSnapshot';
-import { isVpnSessionAllowed } from '@/vpn/gates';
+import { isVpnSessionAllowed, readVpnAccess } from '@/vpn/gates';
 import type { VPNSnapshot } from '@/vpn/types';
 import type { Session } from './session';
 import { jwt, me, subscription, testSession } from './testSession';
@@ -842,6 +842,31 @@ describe('the account', () => {
     await slow;
     expect(api.getMobileMe).toHaveBeenCalledTimes(3);
     expect(session.getValue().userRole).toBe('owner');
+
+    // Whoever is overtaken has the newer answer, too.
+    api.getMobileMe.mockResolvedValueOnce(me()).mockImplementationOnce(async () => {
+      await new Promise((resolve) => setTimeout(resolve, 1000));
+      return me({ role: 'child' });
+    });
+    const overtaken = session.refreshSubscription({ force: true }).then(() => session.getValue().userRole);
+    void session.refreshSubscription({ force: true });
+    await settle(1000);
+    expect(await overtaken).toBe('child');
+  });
+
+  test('that the service refuses to speak about does not count as renewed when its month is over', async () => {
+    await storeSession();
+    const { session, api } = testSession();
+    const expiresAt = new Date(Date.now() + 1000).toISOString();
+    api.getMobileMe.mockResolvedValueOnce(me({ subscription: subscription({ expiresAt, autoRenew: true }) }));
+    await session.refreshSubscription({ force: true });
+    await settle(1000);
+    await session.refreshSubscription({ force: true });
+    const answers = [await readVpnAccess()];
+    api.getMobileMe.mockResolvedValueOnce({ success: false, httpStatus: 403 });
+    await session.refreshSubscription({ force: true });
+    answers.push(await readVpnAccess());
+    expect(answers).toEqual(['renewing', 'ended']);
   });
 
   test('takes renewal settings from a server answer', () => {

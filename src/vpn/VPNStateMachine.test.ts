@@ -2,9 +2,13 @@ import { apiService } from '@/api/apiService';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { subscribeDiagnosticsEvents } from '@/core/diagnosticsBus';
 import type { Location } from '@/core/records';
-import { storage } from '@/core/storage';
+import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { allowVpn } from '@/core/testing';
-import { VPN_ACCESS_VALID_UNTIL_KEY, VPN_SUBSCRIPTION_ACCESS_KEY } from '@/core/subscription';
+import {
+  persistVpnSubscriptionAccess,
+  VPN_ACCESS_VALID_UNTIL_KEY,
+  VPN_SUBSCRIPTION_ACCESS_KEY,
+} from '@/core/subscription';
 import { deviceTimeout } from '@/platform/simulated/deviceTimeout';
 import { simulated } from '@/platform/testing';
 import { installPhoneTimers } from '@/platform/testTimers';
@@ -788,7 +792,7 @@ describe('a tunnel from outside', () => {
     await pass(1000);
     setAccountReader(async () => undefined);
     await machine.syncWithNativeTunnelState();
-    expect(state()).toBe('idle');
+    expect(context().error?.code).toBe('ACCESS_NOT_ACTIVE');
     expect(vpn.connectedUri()).toBeNull();
   });
 
@@ -905,6 +909,49 @@ describe('an access that ends', () => {
     await pass(5000);
     expect(states).toEqual(['idle', 'loading_config', 'idle']);
     expect(vpn.connectedUri()).toBeNull();
+  });
+
+  it.each([
+    ['active', 7000],
+    ['background', 0],
+  ] as const)(
+    'lets the tunnel bring the news of a new month where nothing else can, and obeys it (%s)',
+    async (place, silenceMs) => {
+      const plan = { id: '1', status: 'free', canConnect: true };
+      const learn = (news: object) => persistVpnSubscriptionAccess({ ...plan, ...news }, { isNews: true });
+      let news = { canConnect: true, trafficResetAt: new Date(NOW + 1000).toISOString() };
+      await learn(news);
+      setAccountReader(() => (vpn.connectedUri() ? learn(news) : never()));
+      await pass(1000);
+      world.appState.set(place);
+      void machine.connect(berlin);
+      news = { canConnect: true, trafficResetAt: new Date(NOW + 60_000).toISOString() };
+      await pass(silenceMs + 100);
+      expect(state()).toBe('connected');
+
+      await machine.disconnect();
+      await pass(60_000);
+      void machine.connect(berlin);
+      news.canConnect = false;
+      await pass(silenceMs + 100);
+      expect(machine.getSnapshot()).toMatchObject({
+        state: 'error',
+        context: { error: { code: 'ACCESS_NOT_ACTIVE' } },
+      });
+      expect(vpn.connectedUri()).toBeNull();
+      world.appState.set('active');
+      setAccountReader(null);
+    },
+  );
+
+  it('leaves a tunnel alone that crosses the end of a free month without a word of the service', async () => {
+    await storage.setString(APP_STORAGE_KEYS.vpnAccessRenewsUntil, 'Infinity');
+    await storage.setString(VPN_ACCESS_VALID_UNTIL_KEY, String(NOW + 30_000));
+    setAccountReader(never);
+    await connected();
+    await pass(2 * 3_600_000);
+    expect(state()).toBe('connected');
+    setAccountReader(null);
   });
 });
 

@@ -488,7 +488,7 @@ export class VPNStateMachine {
       return this._noteTunnelKnown();
     }
     await follow();
-    if (access === 'ended' && this._in('connected')) await this._disconnectWhenAccessEnded();
+    if (access !== 'allowed' && this._in('connected')) await this._disconnectWhenAccessEnded();
   }
 
   private async _compareWith(status: NativeTunnelStatus, superseded: () => boolean): Promise<void> {
@@ -641,6 +641,8 @@ export class VPNStateMachine {
       stats: NO_STATS,
     });
     if (status?.isConnected === false) this._lossDetector.isLostBy(status);
+    // Where the service was silent before, it may answer through the tunnel.
+    ignoreFailure(this._disconnectWhenAccessEnded());
     if (location?.id) ignoreFailure(keepChoice(location, { requested, isAskedFor }));
   }
 
@@ -903,11 +905,13 @@ export class VPNStateMachine {
 
   private async _disconnectWhenAccessEnded(): Promise<void> {
     const version = this.connectionIntentVersion;
-    const access = await confirmVpnAccess();
+    const access = await confirmVpnAccess({ isTunnelUp: true });
     if (access === 'allowed' || access === 'unreadable') return;
-    if (this.connectionIntentVersion === version && this._in('connected')) {
-      await this.disconnect({ isSwitchOff: false });
-    }
+    if (this.connectionIntentVersion !== version || !this._in('connected')) return;
+    await this.disconnect({ isSwitchOff: false });
+    if (access !== 'ended' || this.connectionIntentVersion !== version + 1 || !this._in('idle')) return;
+    // The user may have pressed a moment ago, and has to learn why the tunnel went.
+    this._transition('error', { error: accessNotActiveError() });
   }
 
   private _in(...states: VPNState[]): boolean {

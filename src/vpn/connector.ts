@@ -1,6 +1,6 @@
 import { VPN_ROUTE_DIAGNOSTICS } from '@/servers/protocols';
 import { autoFailover, localNetworkAccess } from '@/core/storedChoices';
-import { readVpnAccessRecord } from '@/core/subscription';
+import { readVpnAccessRecord, tunnelMayRunUntil } from '@/core/subscription';
 import { i18n } from '@/i18n/i18n';
 import { BackgroundSyncNativeModule } from '@/platform/backgroundSync';
 import type { VPNModule } from '@/platform/vpnModule';
@@ -81,8 +81,7 @@ function preparations(native: VPNModule): (() => unknown)[] {
 
 async function handOverAccessState(): Promise<void> {
   if (!BackgroundSyncNativeModule?.setVpnAccessState) return;
-  const recorded = Number((await readVpnAccessRecord()).validUntil);
-  const until = Number.isFinite(recorded) ? recorded : 0;
+  const until = tunnelMayRunUntil(await readVpnAccessRecord());
   const allowed = until > Date.now();
   await BackgroundSyncNativeModule.setVpnAccessState(
     allowed,

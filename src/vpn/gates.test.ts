@@ -1,13 +1,21 @@
 import { storage } from '@/core/storage';
 import { allowVpn } from '@/core/testing';
-import { VPN_ACCESS_VALID_UNTIL_KEY, VPN_SUBSCRIPTION_ACCESS_KEY } from '@/core/subscription';
-import { simulated } from '@/platform/testing';
 import {
+  denyRenewal,
+  persistVpnSubscriptionAccess,
+  VPN_ACCESS_VALID_UNTIL_KEY,
+  VPN_SUBSCRIPTION_ACCESS_KEY,
+} from '@/core/subscription';
+import { simulated } from '@/platform/testing';
+import { installPhoneTimers } from '@/platform/testTimers';
+import {
+  confirmVpnAccess,
   isVpnConsentRequested,
   isVpnSessionAllowed,
   requestAndroidVpnConsent,
   requestVpnPermissionBeforeConnect,
   resolveAndroidVpnConsent,
+  setAccountReader,
   subscribeToVpnConsent,
 } from './gates';
 
@@ -37,6 +45,76 @@ describe('the session gate', () => {
     const look = isVpnSessionAllowed();
     storage.invalidateSession();
     expect(await look).toBe(false);
+  });
+});
+
+describe('a plan whose time is over while the service is silent', () => {
+  const DAY = 86_400_000;
+  const silence = () => new Promise<never>(() => undefined);
+  const free = { id: '1', status: 'free', canConnect: true };
+  const paid = { id: '1', status: 'paid', isActive: true, autoRenew: true };
+
+  beforeEach(async () => {
+    installPhoneTimers(Date.now());
+    await storage.setAuthToken('token');
+    setAccountReader(silence);
+  });
+  afterEach(() => {
+    jest.useRealTimers();
+    setAccountReader(null);
+    simulated.world.appState.set('active');
+    storage.invalidateSession();
+  });
+
+  const isConfirmed = async () => {
+    const access = confirmVpnAccess();
+    await jest.advanceTimersByTimeAsync(12_000);
+    return (await access) === 'allowed';
+  };
+  const learn = (subscription: object) => {
+    const end = new Date(Date.now() + DAY).toISOString();
+    return persistVpnSubscriptionAccess(
+      { expiresAt: end, trafficResetAt: end, ...subscription },
+      { isNews: true },
+    );
+  };
+
+  it.each<[string, object, number, boolean]>([
+    ['a free month', free, 40, true],
+    ['used-up traffic', { ...free, canConnect: false, trafficExhausted: true }, 1, true],
+    ['used-up traffic before its month is over', { ...free, trafficExhausted: true }, 0, false],
+    ['a plan with auto-renewal', paid, 3, true],
+    ['a plan that has not renewed for three days', paid, 4, false],
+    ['a plan without auto-renewal', { ...paid, autoRenew: false }, 1, false],
+    ['a trial', { ...paid, isTrial: true, status: 'trial' }, 1, false],
+  ])('%s', async (_case, subscription, days, isAllowed) => {
+    await learn(subscription);
+    jest.setSystemTime(Date.now() + days * DAY);
+    expect(await isConfirmed()).toBe(isAllowed);
+  });
+
+  it('does not hold up a phone in the pocket, nor the next press within the hour', async () => {
+    await learn(free);
+    jest.setSystemTime(Date.now() + DAY);
+    simulated.world.appState.set('background');
+    expect(await confirmVpnAccess()).toBe('allowed');
+    simulated.world.appState.set('active');
+    expect(await confirmVpnAccess()).toBe('allowed');
+  });
+
+  it.each<[string, () => Promise<unknown>]>([
+    ['says that it has not renewed', () => learn({ ...paid, isActive: false, expiresAt: new Date() })],
+    ['refuses to speak about the account', denyRenewal],
+  ])('is over for good once the service %s', async (_case, answer) => {
+    await learn(paid);
+    const known = { ...paid, expiresAt: new Date(Date.now() + DAY).toISOString() };
+    jest.setSystemTime(Date.now() + DAY);
+    expect(await isConfirmed()).toBe(true);
+    await answer();
+    expect(await isConfirmed()).toBe(false);
+    // After a restart the session hands on its last copy of the plan.
+    await persistVpnSubscriptionAccess(known);
+    expect(await isConfirmed()).toBe(false);
   });
 });
 

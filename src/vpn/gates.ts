@@ -2,11 +2,16 @@ import { createEmitter } from '@/tools/emitter';
 import { singleFlight } from '@/tools/singleFlight';
 import { storage } from '@/core/storage';
 import { readVpnAccessRecord } from '@/core/subscription';
+import { pause } from '@/platform/appState/inTime';
+import { isWithinNext } from '@/tools/dates';
 import { withTimeout } from '@/tools/withTimeout';
 import { VPNNativeModule } from './nativeBridge';
+import { settled } from './steps';
 
 type VpnAccess =
   | 'allowed'
+  /** Its time has run out, but the plan renews by itself, and the service hasn't denied that. */
+  | 'renewing'
   /** By what the device knows, the access has run out; the plan may have renewed since. */
   | 'ended'
   | 'refused'
@@ -18,13 +23,13 @@ export async function readVpnAccess(): Promise<VpnAccess> {
   const isSameSession = storage.sameSession();
   try {
     if (!(await storage.getAuthToken())) return 'refused';
-    const { access, validUntil } = await readVpnAccessRecord();
+    const { access, validUntil, renewsUntil } = await readVpnAccessRecord();
     const end = Number(validUntil);
     if (!isSameSession() || !Number.isFinite(end)) return 'refused';
-    const isOver = end <= Date.now();
+    if (end > Date.now()) return access === 'true' ? 'allowed' : 'refused';
+    if (Number(renewsUntil) > Date.now()) return 'renewing';
     // Free traffic that was used up is there again once its month is over.
-    if (access === 'true' || (end > 0 && isOver)) return isOver ? 'ended' : 'allowed';
-    return 'refused';
+    return access === 'true' || end > 0 ? 'ended' : 'refused';
   } catch {
     return 'unreadable';
   }
@@ -36,20 +41,44 @@ export async function isVpnSessionAllowed(): Promise<boolean> {
 }
 
 const ACCOUNT_LIMIT_MS = 12_000;
+const SILENCE_MS = 7000;
+const COUNTS_AS_RENEWED_MS = 3_600_000;
 
 let readAccount: (() => Promise<unknown>) | null = null;
+let countsAsRenewed: { until: number; isSameSession(): boolean } | null = null;
 
 /** The session hands in how to read the account anew. */
 export function setAccountReader(read: (() => Promise<unknown>) | null): void {
   readAccount = read;
 }
 
-/** Where only the time has run out, the account is read first: its plan may have renewed. */
-export async function confirmVpnAccess(): Promise<VpnAccess> {
+/**
+ * Where only the time has run out, the account is read first: its plan may have renewed. Some networks let the service
+ * answer through the tunnel only, so that its silence counts as a renewal for an hour where the plan renews by itself.
+ * Once the tunnel is up, the service is asked all the same, and its answer waited for.
+ */
+export async function confirmVpnAccess({ isTunnelUp = false } = {}): Promise<VpnAccess> {
   const access = await readVpnAccess();
-  if (access !== 'ended') return access;
-  if (readAccount) await withTimeout(readAccount(), ACCOUNT_LIMIT_MS, () => undefined).catch(() => undefined);
-  return readVpnAccess();
+  if (access !== 'ended' && access !== 'renewing') return access;
+  const isRenewing = access === 'renewing';
+  if (isRenewing && !isTunnelUp && isCountedAsRenewed()) return 'allowed';
+
+  const isSameSession = storage.sameSession();
+  const answer = settled(readAccount?.() ?? Promise.resolve());
+  if (!isRenewing) await withTimeout(answer, ACCOUNT_LIMIT_MS, () => undefined);
+  else await (isTunnelUp ? answer : Promise.race([answer, pause(SILENCE_MS)]));
+  const outcome = await readVpnAccess();
+  if (outcome !== 'renewing') return outcome;
+  countsAsRenewed = { until: Date.now() + COUNTS_AS_RENEWED_MS, isSameSession };
+  return 'allowed';
+}
+
+function isCountedAsRenewed(): boolean {
+  return (
+    countsAsRenewed !== null &&
+    countsAsRenewed.isSameSession() &&
+    isWithinNext(COUNTS_AS_RENEWED_MS, countsAsRenewed.until)
+  );
 }
 
 const CONSENT_TIMEOUT_MS = 5000;

@@ -6,9 +6,10 @@ import { getDeviceId } from '@/core/identity';
 import type { Location } from '@/core/records';
 import { appEvents } from '@/core/events';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
-import { VPN_SUBSCRIPTION_ACCESS_KEY } from '@/core/subscription';
+import { persistVpnSubscriptionAccess } from '@/core/subscription';
 import { allowVpn } from '@/core/testing';
 import { simulated } from '@/platform/testing';
+import { setAccountReader } from '@/vpn/gates';
 import { vpnMachine } from '@/vpn/vpnMachine';
 import { account, renderScreen } from '../testScreen';
 import { HomeScreen } from './HomeScreen';
@@ -284,18 +285,22 @@ test('another account that signs in under the tab has a streak and a location of
   screen.getByText('Austria');
 });
 
-test('free traffic that was used up is asked for anew once its month is over', async () => {
-  const usedUp = {
-    status: 'free',
-    trafficExhausted: true,
-    trafficResetAt: new Date(Date.now() - 1000).toISOString(),
-  };
-  await storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, 'false');
-  await open(account(usedUp, { refreshSubscription: () => allowVpn() }));
+test('free traffic that was used up is there again once its month is over, though the service is silent', async () => {
+  const silence = () => new Promise<never>(() => undefined);
+  const trafficResetAt = new Date(Date.now() + 1000).toISOString();
+  const usedUp = account(
+    { status: 'free', trafficExhausted: true, trafficResetAt },
+    { refreshSubscription: silence },
+  );
+  await persistVpnSubscriptionAccess(usedUp.subscription, { isNews: true });
+  setAccountReader(silence);
   await wait(1000);
+  await open(usedUp);
+  screen.getByText('Ready to connect');
   await user.press(toggle());
-  await wait(500);
+  await wait(7500);
   screen.getByText('Protected');
+  setAccountReader(null);
 });
 
 test('a tunnel that stays up counts on each day that the user looks at it', async () => {

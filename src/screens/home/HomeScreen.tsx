@@ -5,12 +5,12 @@ import { HomeConnectionPanel } from './HomeConnectionPanel';
 import { homePanes, useHomeConnectionLayout, useHomeSides } from './useHomeConnectionLayout';
 import { fetchIsOnline, useNetworkStatus } from '@/core/reachability';
 import { storage } from '@/core/storage';
+import { isTrafficBack } from '@/core/subscription';
 import { useTranslation } from '@/i18n/useTranslation';
 import { useSafeAreaInsets } from '@/platform/safeArea';
 import { StatusBar } from '@/platform/statusBar';
 import { useSupportInbox } from '@/queries/support';
 import { useAuth } from '@/session/useAuth';
-import { parseValidDate } from '@/tools/dates';
 import { useStore } from '@/tools/store';
 import { useUpsellState } from '@/session/upsell';
 import { analyticsService } from '@/telemetry/analyticsService';
@@ -20,15 +20,11 @@ import { Toast } from '@/ui/Toast';
 import { Fonts } from '@/ui/tokens';
 import { lookAtTunnel } from '@/vpn/comeBack';
 import { connectRefusal } from '@/vpn/connectRefusal';
-import {
-  isVpnSessionAllowed,
-  requestAndroidVpnConsent,
-  requestVpnPermissionBeforeConnect,
-} from '@/vpn/gates';
+import { confirmVpnAccess, requestAndroidVpnConsent, requestVpnPermissionBeforeConnect } from '@/vpn/gates';
 import { isVPNModuleAvailable } from '@/vpn/nativeBridge';
 import { PAGE_SURFACES, type SlotSurface } from '@/messaging/inAppMessages';
 import { requestPushBeforeFirstVpnConnect } from '@/messaging/pushNotifications';
-import { isPlaceholderSubscription } from '@/session/placeholders';
+import { isAccountUnknown } from '@/session/placeholders';
 import { useReconnectScheduled, useVpnSession } from '@/vpn/useVpn';
 import { vpnMachine } from '@/vpn/vpnMachine';
 import { CrashBoundary } from '@/screens/shared/CrashBoundary';
@@ -72,11 +68,10 @@ export function HomeScreen() {
   const insets = useSafeAreaInsets();
   const layout = useHomeConnectionLayout();
   const sides = useHomeSides();
-  const { refreshSubscription, initialSubscriptionSyncPending, subscription } = useAuth();
+  const account = useAuth();
+  const { refreshSubscription, subscription } = account;
   const { hasVpnAccess } = useUpsellState();
-  // What the device has stored about the account counts until the service has answered.
-  const isAccountUnknown =
-    initialSubscriptionSyncPending && (!subscription || isPlaceholderSubscription(subscription));
+  const isUnknown = isAccountUnknown(account);
   const session = useVpnSession();
   const { isKnown, isBusy, isConnected, isDisconnecting, hasError } = session;
   const [toast, setToast] = useState<string | null>(null);
@@ -102,7 +97,7 @@ export function HomeScreen() {
       isAsking,
       hasNetwork,
       isOnline,
-      hasVpnAccess: hasVpnAccess || isAccountUnknown,
+      hasVpnAccess: hasVpnAccess || isUnknown || isTrafficBack(subscription),
       hasError,
       isAutomatic,
       isChoosing,
@@ -135,9 +130,10 @@ export function HomeScreen() {
 
   const waitForAccount = async () => {
     setWaiting(true);
-    await refreshSubscription().catch(() => undefined);
+    if (isUnknown) await refreshSubscription().catch(() => undefined);
+    const access = await confirmVpnAccess();
     setWaiting(false);
-    return isVpnSessionAllowed();
+    return access === 'allowed' || access === 'unreadable';
   };
   const waitForFirstChoice = async () => {
     setWaiting(true);
@@ -149,14 +145,12 @@ export function HomeScreen() {
     // While the tunnel's state is unknown, a press only finds it out. Where that fails, it connects all the same.
     if (!isKnown && !isBusy && (await lookAtTunnel()).isTunnelKnown) return;
     const { isReconnectPending } = view;
-    const resetAt = subscription?.trafficExhausted ? parseValidDate(subscription.trafficResetAt) : null;
-    const isTrafficBack = resetAt !== null && resetAt.getTime() <= Date.now();
     const answer = await toggle.press({
       isBusy,
       isConnected,
       isDisconnecting,
       isReconnectPending,
-      hasVpnAccess: hasVpnAccess || ((isAccountUnknown || isTrafficBack) && waitForAccount),
+      hasVpnAccess: hasVpnAccess || ((isUnknown || isTrafficBack(subscription)) && waitForAccount),
       isAutomatic,
       location: presented ?? waitForFirstChoice,
     });

@@ -1,6 +1,12 @@
 import { describeTvSession, type TvSessionFacts } from './sessionTexts';
 
-const ACCESS = { canConnect: true, hasAccess: true, isFreeTier: false, isTrial: false };
+const ACCESS = {
+  canConnect: true,
+  hasAccess: true,
+  isFreeTier: false,
+  isTrial: false,
+  trafficExhausted: false,
+};
 const NO_ACCESS = { ...ACCESS, canConnect: false, hasAccess: false };
 const AT_REST: TvSessionFacts = {
   access: ACCESS,
@@ -29,6 +35,8 @@ test.each<[Partial<TvSessionFacts>, Partial<ReturnType<typeof describeTvSession>
     { status: 'tv.slotsFull', canAct: false },
   ],
   [{ access: NO_ACCESS }, { status: 'tv.renewOnPhone', account: 'tv.inactive', canAct: false }],
+  // Its month may be over, and the service silent.
+  [{ access: { ...NO_ACCESS, isFreeTier: true, trafficExhausted: true } }, { canAct: true }],
   [{ access: { ...ACCESS, isFreeTier: true, isTrial: true } }, { account: 'tv.free' }],
   [{ hasError: true }, { title: 'home.unprotected', status: 'tv.connectFailed', canAct: true }],
   [

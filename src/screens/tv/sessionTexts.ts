@@ -1,8 +1,11 @@
 import type { SubscriptionAccess } from '@/core/records';
 
 export interface TvSessionFacts {
-  access: Pick<SubscriptionAccess, 'canConnect' | 'hasAccess' | 'isFreeTier' | 'isTrial'>;
-  /** The first reading of the account is still on its way: nothing may be said about it. */
+  access: Pick<
+    SubscriptionAccess,
+    'canConnect' | 'hasAccess' | 'isFreeTier' | 'isTrial' | 'trafficExhausted'
+  >;
+  /** Nothing is stored about the account, and its first reading is still on its way. */
   isSyncPending: boolean;
   isOnline: boolean;
   hasDeviceLimit: boolean;
@@ -20,8 +23,9 @@ export interface TvSessionFacts {
 export function describeTvSession(facts: TvSessionFacts) {
   const { isConnected, isSettingUp, isDisconnecting } = facts;
   const isRunning = isConnected || isSettingUp;
-  const mayConnect =
-    !facts.isSyncPending && !facts.isCheckingSlot && !facts.hasDeviceLimit && facts.access.canConnect;
+  // Used-up traffic comes back without a word of the service: the connection's gate finds out.
+  const hasAccess = facts.access.canConnect || facts.access.trafficExhausted;
+  const mayConnect = !facts.isSyncPending && !facts.isCheckingSlot && !facts.hasDeviceLimit && hasAccess;
   return {
     title: titleOf(facts),
     status: statusOf(facts),

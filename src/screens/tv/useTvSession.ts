@@ -3,10 +3,12 @@ import { fetchIsOnline, useNetworkStatus } from '@/core/reachability';
 import type { Location } from '@/core/records';
 import { storage } from '@/core/storage';
 import { automaticLocation } from '@/core/storedChoices';
-import { resolveSubscriptionAccess } from '@/core/subscription';
+import { isTrafficBack, resolveSubscriptionAccess } from '@/core/subscription';
+import { isAccountUnknown } from '@/session/placeholders';
 import { useAuth } from '@/session/useAuth';
 import { useOneAtATime } from '@/ui/useOneAtATime';
 import { lookAtTunnel } from '@/vpn/comeBack';
+import { connectRefusal } from '@/vpn/connectRefusal';
 import { requestVpnPermissionBeforeConnect } from '@/vpn/gates';
 import { createLocationChoice } from '@/vpn/locationChoice';
 import { useReconnectScheduled, useVpnSession } from '@/vpn/useVpn';
@@ -56,9 +58,11 @@ export function useTvSession() {
       if (!isSameSession()) return null;
       if (!isGranted) return 'vpnErrors.permissionDenied';
       // Not waited for, so that another press can call it off. Most failures are told by the machine's own state.
-      void vpn.connect(selected).then((isTaken) => {
-        const isRefused = !isTaken && vpnMachine.getSnapshot().state === 'idle';
-        if (isRefused && attempts.current === attempt && isSameSession()) setErrorKey('tv.connectFailed');
+      void vpn.connect(selected).then(async (isTaken) => {
+        if (isTaken || vpnMachine.getSnapshot().state !== 'idle') return;
+        const isEnded = (await connectRefusal()) === 'vpnErrors.accessNotActive';
+        if (attempts.current !== attempt || !isSameSession()) return;
+        setErrorKey(isEnded ? 'tv.renewOnPhone' : 'tv.connectFailed');
       });
       return null;
     });
@@ -105,8 +109,8 @@ export function useTvSession() {
     /** The tunnel is on its way up or down. */
     isChanging: isSettingUp || isDisconnecting,
     texts: describeTvSession({
-      access,
-      isSyncPending: session.initialSubscriptionSyncPending,
+      access: { ...access, canConnect: access.canConnect || isTrafficBack(session.subscription) },
+      isSyncPending: isAccountUnknown(session),
       isOnline,
       hasDeviceLimit: session.deviceLimitBlocker !== null,
       isCheckingSlot: session.deviceSlotChecking,
