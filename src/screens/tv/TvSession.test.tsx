@@ -2,7 +2,7 @@ import { act, fireEvent, screen } from '@testing-library/react-native';
 import { apiService } from '@/api/apiService';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { storage } from '@/core/storage';
-import { place } from '@/core/testing';
+import { allowVpn, place } from '@/core/testing';
 import { simulated } from '@/platform/testing';
 import type { AuthContextValue } from '@/session/types';
 import { AuthContext } from '@/session/useAuth';
@@ -119,6 +119,20 @@ test('a location is kept for the next connect; one that cannot be kept is not sh
   simulated.vpn.grant({ permission: true, dataConsent: true });
   await press('Connect VPN');
   expect(connect).toHaveBeenCalledWith(expect.objectContaining({ id: 'de-2' }));
+});
+
+test('two quick presses connect once, also while the service is still asked about a known account', async () => {
+  simulated.vpn.grant({ permission: true, dataConsent: true });
+  connect.mockImplementationOnce((location) => vpnMachine['_connect'](location, true));
+  const disconnect = jest.spyOn(vpnMachine, 'disconnect');
+  await allowVpn();
+  await show({ initialSubscriptionSyncPending: true });
+  await press('Connect VPN');
+  await press('Disconnect VPN');
+  expect([connect, disconnect].map(({ mock }) => mock.calls.length)).toEqual([1, 0]);
+  await settle(500);
+  await press('Disconnect VPN');
+  expect(disconnect).toHaveBeenCalledTimes(1);
 });
 
 test('while the service is silent, the stored locations can be chosen', async () => {

@@ -6,6 +6,7 @@ import { automaticLocation } from '@/core/storedChoices';
 import { isTrafficBack, resolveSubscriptionAccess } from '@/core/subscription';
 import { isAccountUnknown } from '@/session/placeholders';
 import { useAuth } from '@/session/useAuth';
+import { createDoubleTapGuard } from '@/tools/doubleTap';
 import { useOneAtATime } from '@/ui/useOneAtATime';
 import { lookAtTunnel } from '@/vpn/comeBack';
 import { connectRefusal } from '@/vpn/connectRefusal';
@@ -27,6 +28,7 @@ export function useTvSession() {
   const [errorKey, setErrorKey] = useState<string | null>(null);
   const [selected, setSelected] = useState<Location | null>(null);
   const attempts = useRef(0);
+  const [guard] = useState(createDoubleTapGuard);
 
   useEffect(() => {
     readChoice().then(setSelected, () => undefined);
@@ -45,10 +47,12 @@ export function useTvSession() {
       if (isSameSession()) setErrorKey(failure);
     });
 
-  const toggle = () =>
+  const toggle = () => {
+    if (guard.isSecondTap()) return;
     perform(async (isSameSession) => {
       const attempt = ++attempts.current;
       if (isConnected || isSettingUp) {
+        guard.noteAction();
         await vpn.disconnect();
         return null;
       }
@@ -57,6 +61,7 @@ export function useTvSession() {
       const isGranted = await requestVpnPermissionBeforeConnect();
       if (!isSameSession()) return null;
       if (!isGranted) return 'vpnErrors.permissionDenied';
+      guard.noteAction();
       // Not waited for, so that another press can call it off. Most failures are told by the machine's own state.
       void vpn.connect(selected).then(async (isTaken) => {
         if (isTaken || vpnMachine.getSnapshot().state !== 'idle') return;
@@ -66,6 +71,7 @@ export function useTvSession() {
       });
       return null;
     });
+  };
 
   /** Null leaves the choice to the application. `leave` is called once it is kept. */
   const choose = (location: Location | null, leave: () => void) =>
