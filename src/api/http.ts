@@ -14,6 +14,8 @@ export interface RequestOptions {
   /** Called with every piece of the body that got through. */
   onUploadProgress?: () => void;
   baseURL?: string;
+  /** Sent in place of the stored token, and never renewed: for an account that is about to enter. */
+  accessToken?: string;
   /** The request, its resends and its answer count only while the session epoch has this value. */
   _requiredSessionEpoch?: number;
 }

@@ -246,6 +246,19 @@ describe('an answer of 401', () => {
   });
 });
 
+test('only who names the token of an account about to enter asks with it, and never renews it', async () => {
+  const { first, client } = await backends(() => ({ status: 401, body: REFUSED }));
+  await storage.setRefreshToken('of the former account');
+  client.holdBack('next');
+  for (const stored of ['old', 'next']) {
+    await storage.setAuthToken(stored);
+    expect(await statusOf(client.get('/subscription/vless/', { accessToken: 'next' }))).toBe(401);
+  }
+  expect(await statusOf(client.get('/a/'))).toBe('Session changed');
+  expect(first.seen.map(bearer)).toEqual(['Bearer next', 'Bearer next']);
+  expect(authError).not.toHaveBeenCalled();
+});
+
 test('answers that arrive after the session changed are dropped, and bound requests are not sent', async () => {
   const { first, client } = await backends(() => {
     storage.invalidateSession();

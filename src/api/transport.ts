@@ -196,13 +196,13 @@ export class Transport {
     const path = withEndSlash(request.path);
     const anonymous = isPublicEndpoint(path) && !isOptionalAuthEndpoint(path);
     const [token, deviceId] = await Promise.all([
-      anonymous ? null : storage.getAuthToken(),
+      anonymous ? null : (request.accessToken ?? storage.getAuthToken()),
       getDeviceId().catch(() => null), // a request without the id is better than none
     ]);
     // What one account sends must not go out under the next one's token.
     requireEpoch(epoch);
-    if (token && token === this.nextAccount?.token && epoch === this.nextAccount.epoch)
-      throw sessionChanged();
+    const isHeldBack = token === this.nextAccount?.token && epoch === this.nextAccount?.epoch;
+    if (token && isHeldBack && !request.accessToken) throw sessionChanged();
 
     const headers = { ...request.headers };
     if (token) setHeader(headers, 'Authorization', `Bearer ${token}`);
@@ -225,6 +225,7 @@ export class Transport {
     const epoch = request._sessionEpoch;
     requireEpoch(epoch);
     if (statusOf(failure) !== 401 || request._retry || !request._authToken) throw failure;
+    if (request.accessToken) throw failure;
     if (isPublicEndpoint(request.path) || isReportingEndpoint(request.path)) throw failure;
 
     // The refresh token is read first: if another request renews the tokens meanwhile, the access token

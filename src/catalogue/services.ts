@@ -10,8 +10,8 @@ import type { RoutingOverlay } from '@/routing/overlayTypes';
 export interface CatalogueServices {
   storage: typeof storage;
   api: {
-    getVlessSubscription(): Promise<ApiResult<SubscriptionSource>>;
-    getLocations(): Promise<ApiResult<Location[]>>;
+    getVlessSubscription(accessToken?: string): Promise<ApiResult<SubscriptionSource>>;
+    getLocations(accessToken?: string): Promise<ApiResult<Location[]>>;
     pingLocations(locations: Location[]): Promise<ApiResult<Location[]>>;
   };
   fetchIsOnline(): Promise<boolean>;

@@ -26,7 +26,13 @@ import {
   storeServerList,
   takeRoutingProfile,
 } from './storedSubscription';
-import { fetchSubscriptionUrlBodySafe, findServerList, type ServerList } from './subscriptionSource';
+import {
+  fetchSubscriptionUrlBodySafe,
+  findServerList,
+  readServersAhead,
+  type ServerList,
+  type ServersAhead,
+} from './subscriptionSource';
 
 const HOUR_MS = 3_600_000;
 const DEFAULT_INTERVAL_MS = HOUR_MS;
@@ -162,10 +168,18 @@ export class SubscriptionCache {
     return msSince(refreshedAt, now()) >= ttlMsFromMeta(await storage.getSubscriptionParsedMeta());
   }
 
-  /** Never fails; callers that come while one is running share it. */
-  refresh(): Promise<Location[]> {
-    if (this.pendingRefresh) return this.pendingRefresh;
-    const started = this._doRefresh().finally(() => {
+  /** For `refresh`, once the account has entered. Nothing is stored before. */
+  readAhead(accessToken: string): Promise<ServersAhead | null> {
+    return readServersAhead(accessToken, this.services).catch(() => null);
+  }
+
+  /**
+   * Never fails; callers that come while one is running share it. What was read ahead is taken up without a request,
+   * and takes the place of a refresh that may be waiting for a service out of reach.
+   */
+  refresh(ahead?: ServersAhead): Promise<Location[]> {
+    if (this.pendingRefresh && !ahead) return this.pendingRefresh;
+    const started = this._doRefresh(ahead).finally(() => {
       // A sign-out may have dropped this one, and a newer one may be running.
       if (this.pendingRefresh === started) this.pendingRefresh = null;
     });
@@ -177,11 +191,11 @@ export class SubscriptionCache {
     return this.refresh();
   }
 
-  private async _doRefresh(): Promise<Location[]> {
+  private async _doRefresh(ahead?: ServersAhead): Promise<Location[]> {
     const work = this.startWork();
     try {
-      const serverList = await this.fetchServerList(work);
-      if (serverList) return await this.rebuild(serverList, work);
+      const serverList = ahead?.serverList ?? (await this.fetchServerList(work));
+      if (serverList) return await this.rebuild(serverList, work, ahead?.backendLocations);
     } catch {
       // Whatever went wrong, the catalogue that is stored still serves.
     }
@@ -197,11 +211,15 @@ export class SubscriptionCache {
     return source.success ? findServerList(source.data, this.services, work) : null;
   }
 
-  private async rebuild(serverList: ServerList, work: CatalogueWork): Promise<Location[]> {
+  private async rebuild(
+    serverList: ServerList,
+    work: CatalogueWork,
+    knownLocations?: Location[],
+  ): Promise<Location[]> {
     const { storage, now } = this.services;
     const { generation, until, write } = work;
     const parsed = parseLocationsFromSubscription(serverList.text);
-    const backendLocations = await until(this.fetchLocationCatalogSafe());
+    const backendLocations = knownLocations ?? (await until(this.fetchLocationCatalogSafe()));
     const merged = mergeCatalogLocations(parsed.locations, parsed.uriById, backendLocations);
     const { uriById } = merged;
     await until(takeRoutingProfile(serverList.text, this.services, work));

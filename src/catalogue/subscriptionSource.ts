@@ -1,3 +1,4 @@
+import type { Location } from '@/core/records';
 import { withTimeout } from '@/tools/withTimeout';
 import type { CatalogueServices, CatalogueWork, SubscriptionSource } from './services';
 import { decodeSubscriptionPayload } from '@/servers/subscriptionLink';
@@ -7,6 +8,12 @@ export interface ServerList {
   /** As it was received. */
   body: string;
   text: string;
+}
+
+/** An account's servers, read before it enters. */
+export interface ServersAhead {
+  serverList: ServerList;
+  backendLocations: Location[];
 }
 
 /** The system's HTTP client would wait for a silent server for ever, and every later refresh with it. */
@@ -35,6 +42,22 @@ export async function findServerList(
   }
   const knownUrl = await until(storage.getVlessSubscriptionUrl());
   return knownUrl ? until(readLink(knownUrl)) : null;
+}
+
+/** Asks for another account than the present one, whose entries are neither read nor changed. */
+export async function readServersAhead(
+  accessToken: string,
+  { api, fetchSubscriptionUrlBody }: CatalogueServices,
+): Promise<ServersAhead | null> {
+  const [source, locations] = await Promise.all([
+    api.getVlessSubscription(accessToken),
+    api.getLocations(accessToken),
+  ]);
+  if (!source.success) return null;
+  const { subscription_base64: base64, subscription_url: url } = source.data;
+  const serverList =
+    serverListFrom(base64) ?? (url ? serverListFrom(await fetchSubscriptionUrlBody(url)) : null);
+  return serverList && { serverList, backendLocations: locations.success ? locations.data : [] };
 }
 
 function serverListFrom(received: string | null): ServerList | null {

@@ -182,6 +182,10 @@ export function accountChange(session: Session): AccountChange {
       };
       let entered = false;
       try {
+        // The new tokens may be stored already, while the previous account's screens still ask.
+        api.holdBack(token);
+        const servers = await services.readServersThroughTunnel(token);
+        giveWay();
         const tunnel = await services.lookAtTunnel();
         giveWay();
         await closeGate();
@@ -234,6 +238,7 @@ export function accountChange(session: Session): AccountChange {
         entered = true;
         // The state shows no change of user where the same one signs in again.
         identifyUser(session);
+        if (servers) void services.catalogue.refresh(servers);
         if (isUnderWay(tunnel)) void services.comeBackTo(tunnel.context.location);
 
         services.analytics.trackNow(

@@ -9,7 +9,7 @@ import {
   onDeviceLimitReported,
   setDeviceSlotBlocked,
 } from '@/vpn/deviceSlot';
-import { comeBackTo, lookAtTunnel } from '@/vpn/comeBack';
+import { comeBackTo, lookAtTunnel, readServersThroughTunnel } from '@/vpn/comeBack';
 import { clearPresencePulse } from '@/vpn/presencePulse';
 import { vpnMachine } from '@/vpn/vpnMachine';
 
@@ -32,6 +32,7 @@ export const sessionServices = {
   vpn: vpnMachine as Pick<typeof vpnMachine, 'disconnect' | 'getSnapshot'>,
   comeBackTo,
   lookAtTunnel,
+  readServersThroughTunnel,
   clearPresencePulse,
   scheduleSubscriptionRefresh,
   unregisterPushOnLogout: async () => unregisterPush?.(),

@@ -51,6 +51,7 @@ export function testSession(real: Partial<SessionServices> = {}) {
     },
     vpn: { disconnect: jest.fn(note('disconnect')), getSnapshot },
     lookAtTunnel: async () => getSnapshot(),
+    readServersThroughTunnel: async () => null,
     comeBackTo: jest.fn(async (_place: unknown) => undefined),
     clearPresencePulse: jest.fn(note('stop pulse')),
     scheduleSubscriptionRefresh: jest.fn(),

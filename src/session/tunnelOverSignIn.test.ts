@@ -1,7 +1,8 @@
 import { apiService } from '@/api/apiService';
+import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import type { Device } from '@/core/records';
 import { simulated } from '@/platform/testing';
-import { comeBackTo, lookAtTunnel } from '@/vpn/comeBack';
+import { comeBackTo, lookAtTunnel, readServersThroughTunnel } from '@/vpn/comeBack';
 import { endConnection, pass, place, prepareConnection, uriOf } from '@/vpn/testConnection';
 import { vpnMachine } from '@/vpn/vpnMachine';
 import { executeWidgetVpnAction } from '@/vpn/widgetActions';
@@ -9,6 +10,40 @@ import { subscription, testSession } from './testSession';
 
 const { vpn } = simulated;
 const berlin = place('berlin', 'DE', { ping: 40 });
+
+test('the tunnel comes back also where the service can be reached through it only', async () => {
+  await prepareConnection([berlin]);
+  const connecting = vpnMachine.connect(berlin);
+  await pass(100);
+  await connecting;
+  const catalogue = subscriptionCache;
+  const { session } = testSession({
+    vpn: vpnMachine,
+    catalogue,
+    comeBackTo,
+    lookAtTunnel,
+    readServersThroughTunnel,
+  });
+  const ofBob = `${uriOf(berlin).replace('1111', '2222')}#Germany`;
+  const throughTunnel = async <T>(answer: T) =>
+    vpn.connectedUri() ? answer : new Promise<never>(() => undefined);
+  jest.spyOn(apiService, 'getVlessSubscription').mockImplementation((token) => {
+    const line = token === 'new token' ? ofBob : uriOf(berlin);
+    const data = { subscription_url: '', subscription_base64: btoa(line), configs: [] };
+    return throughTunnel({ success: true, data });
+  });
+  jest.spyOn(apiService, 'getLocations').mockImplementation(() => throughTunnel({ success: false }));
+  jest.spyOn(apiService, 'getDevices').mockImplementation(() => throughTunnel({ success: false }));
+
+  const signingIn = session.signInWithBackendSession('new token', { id: '2', name: 'Bob' }, subscription());
+  await pass(2000);
+  await signingIn;
+  await pass(10_000);
+  expect(vpn.connectedUri()).toBe(ofBob);
+  // The next test's servers are others.
+  await subscriptionCache.clearCache();
+  await endConnection();
+});
 
 test.each<[string, number | null]>([
   ['comes back under the new account', null],

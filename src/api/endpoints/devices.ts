@@ -240,8 +240,8 @@ export function normalizeSubscriptionConnect(value: unknown): SubscriptionDevice
   };
 }
 
-export function getLocations(): Promise<ApiResult<Location[]>> {
-  return resultOf(api.get('/locations/', { timeout: 4000 }), (data) =>
+export function getLocations(accessToken?: string): Promise<ApiResult<Location[]>> {
+  return resultOf(api.get('/locations/', { timeout: 4000, accessToken }), (data) =>
     Array.isArray(data) ? data.map(normalizeLocation).filter((location) => location.id) : undefined,
   );
 }

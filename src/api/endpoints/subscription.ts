@@ -110,12 +110,13 @@ export async function bindPaymentMethod(
   }
 }
 
-export function getVlessSubscription(): Promise<ApiResult<VlessSubscriptionSource>> {
+/** With a token, that of the account which is about to enter with it. */
+export function getVlessSubscription(accessToken?: string): Promise<ApiResult<VlessSubscriptionSource>> {
   return resultOf(
     async () => {
       // Without a token it would be refused, and keep the catalogue of a guest who registers meanwhile waiting.
-      if (!(await storage.getAuthToken())) throw new Error('Нет данных подписки');
-      return api.hedgedGet('/subscription/vless/', { timeout: 120_000 });
+      if (!(accessToken ?? (await storage.getAuthToken()))) throw new Error('Нет данных подписки');
+      return api.hedgedGet('/subscription/vless/', { timeout: 120_000, accessToken });
     },
     (data) => {
       const base64 = textOf(data.subscription_base64);
