@@ -33,7 +33,7 @@ export function AccountDeletionScreen() {
   const epoch = useSessionEpoch();
   // A member's session belongs to the owner's account, which is the owner's to delete.
   const isMember = userRole === 'child';
-  const userId = user && !isPlaceholderUser(user) && !isMember ? user.id : undefined;
+  const userId = user && !isPlaceholderUser(user) && !isMember ? String(user.id) : undefined;
   const { data, isError, isFetching, isPaused, isPending, refetch } = useAccountDeletionQuery(userId, epoch);
   useFocusEffect(
     useCallback(() => {

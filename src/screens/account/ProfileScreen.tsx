@@ -7,6 +7,7 @@ import { copyText } from '@/platform/clipboard';
 import { LogoutButton } from '@/screens/shared/LogoutButton';
 import { AccountLogoutDialog } from '@/screens/shared/LogoutConfirmation';
 import { useTelegramWay } from '@/screens/shared/useTelegramWay';
+import { useAccountId } from '@/session/useAccountId';
 import { CRButton } from '@/ui/CRButton';
 import { CRCard } from '@/ui/CRCard';
 import { CRRefreshControl } from '@/ui/CRRefreshControl';
@@ -31,7 +32,7 @@ export function ProfileScreen() {
   const navigation = useNavigation();
   const account = useShownAccount();
   const { user, subscription, isOwner, isMember, isGuestView } = account;
-  const { deviceCount, isRefreshing, pullToRefresh } = useProfileRefresh(user?.id, subscription);
+  const { deviceCount, isRefreshing, pullToRefresh } = useProfileRefresh(useAccountId(), subscription);
   const telegram = useTelegramWay(true);
   const [notice, setNotice] = useState<{ type: 'success' | 'error'; textKey: string } | null>(null);
   const renewal = useRenewal((type, textKey) => setNotice({ type, textKey }));

@@ -4,6 +4,7 @@ import { createEngagementSchedule } from '@/messaging/engagement/schedule';
 import { engagementServices } from '@/messaging/engagement/services';
 import { subscribeToEngagementRequests } from '@/messaging/engagementRequests';
 import { InAppSlot } from '@/screens/shared/inAppMessages/InAppSlot';
+import { useAccountId } from '@/session/useAccountId';
 import { useAuth } from '@/session/useAuth';
 import { useSessionEpoch } from '@/session/useForSession';
 import { useStore } from '@/tools/store';
@@ -12,10 +13,10 @@ import { SurveyHost } from './SurveyHost';
 
 /** Stands above the navigator and shows what the schedule puts before the user. */
 export function EngagementHost() {
-  const { isAuthenticated, user } = useAuth();
+  const { isAuthenticated } = useAuth();
   const { language } = useTranslation();
   const epoch = useSessionEpoch();
-  const accountId = user?.id;
+  const accountId = useAccountId();
   const [schedule] = useState(() => createEngagementSchedule(engagementServices));
   const onShow = useStore(schedule.onShow);
 

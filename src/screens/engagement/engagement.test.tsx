@@ -4,12 +4,14 @@ import { apiService } from '@/api/apiService';
 import * as paymentPolicy from '@/core/paymentPolicy';
 import { clearAllInAppMessages, getInAppSurface, setInAppMessages } from '@/messaging/engagement/surfaces';
 import { normalizeSurvey } from '@/messaging/engagement/surveys';
+import { requestEngagement } from '@/messaging/engagementRequests';
 import { normalizeInAppMessage } from '@/messaging/inAppMessages';
 import { simulated } from '@/platform/testing';
 import { InAppSlot } from '@/screens/shared/inAppMessages/InAppSlot';
 import { stillPage } from '@/ui/stillPage';
 import { ThemeProvider } from '@/ui/theme';
 import { account, renderScreen } from '../testScreen';
+import { EngagementHost } from './EngagementHost';
 import { InAppMessageView } from './InAppMessageView';
 import { SurveyHost } from './SurveyHost';
 
@@ -72,6 +74,21 @@ test('a picture that cannot be loaded goes only when nobody looks at what stands
   expect(pictures()).toHaveLength(1);
   act(() => stillPage.set(false));
   expect(pictures()).toHaveLength(0);
+});
+
+test('a survey from a notification waits, also when the service writes the account in another way', async () => {
+  const ask = { title: 'Will you stay?', id: 'a', type: 'boolean' };
+  const getSurvey = async ({ key }: { key?: string } = {}) => ({
+    success: true as const,
+    data: { survey: key === 'stay' ? { key, schema: { steps: [ask] } } : null },
+  });
+  jest.spyOn(apiService, 'getActiveSurvey').mockImplementation(getSurvey);
+  const as = (id: string | number) => account({}, { user: { id, name: 'Ann', telegramId: null } });
+  const { redrawWith } = await renderScreen('Main', EngagementHost, as(1));
+  requestEngagement({ kind: 'survey', key: 'stay', canWait: true });
+  redrawWith(as('1'));
+  await wait(5000);
+  screen.getByRole('heading', { name: 'Will you stay?' });
 });
 
 test('what must be answered has no other way out', async () => {
