@@ -99,6 +99,17 @@ test('links never lay the plans over the plans', async () => {
   expect(routes()).toEqual(['Main', 'Locations', 'Plans']);
 });
 
+test('a notification that was opened while signed out is followed once the slot check is over', async () => {
+  const { rerender } = render(inSession(SIGNED_OUT));
+  await screen.findByText('WelcomeScreen');
+  act(() => simulated.push.tap({ message_id: 'early', screen: 'Locations' }));
+  rerender(inSession({ ...SIGNED_IN, deviceSlotChecking: true }));
+  await screen.findByText('DeviceLimitScreen');
+  await act(() => new Promise((resolve) => setTimeout(resolve, 100)));
+  rerender(inSession(SIGNED_IN));
+  await screen.findByText('LocationsScreen');
+});
+
 test('a finished slot check leads to the home tab; a purchase on the way stays open above either', async () => {
   const { rerender } = render(inSession({ ...SIGNED_IN, deviceSlotChecking: true }));
   await screen.findByText('DeviceLimitScreen');

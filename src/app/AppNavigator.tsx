@@ -30,16 +30,17 @@ interface AppNavigatorProps {
 
 /** The phone interface: which screens there are depends on who is signed in. */
 export function AppNavigator({ onReady }: AppNavigatorProps) {
-  const { isAuthenticated, deviceLimitBlocker, deviceSlotChecking, user, userRole } = useAuth();
+  const { isAuthenticated, deviceLimitBlocker, deviceSlotChecking, userRole } = useAuth();
+  const accountId = useAccountId();
   const { width, height } = useWindowMetrics();
   const isCompact = Math.min(width, height) < COMPACT_BELOW;
   const isDeviceLimited = isAuthenticated && (deviceLimitBlocker !== null || deviceSlotChecking);
   const stack = isDeviceLimited ? DEVICE_LIMIT_STACK : isAuthenticated ? MAIN_STACK : SIGNED_OUT_STACK;
 
-  usePendingGift({ isSignedIn: isAuthenticated, isDeviceLimited, userRole, userId: user?.id });
+  usePendingGift({ isSignedIn: isAuthenticated, isDeviceLimited, userRole, userId: accountId });
   useUnseenGifts(isAuthenticated && !isDeviceLimited);
-  usePushRegistration(isAuthenticated, user?.id);
-  usePushMessages(isAuthenticated);
+  usePushRegistration(isAuthenticated, accountId);
+  usePushMessages(isAuthenticated, !deviceSlotChecking);
   useBackKey();
   const reports = useScreenReports(onReady);
 
@@ -88,20 +89,22 @@ function useNavigationTheme() {
   };
 }
 
-function usePushMessages(isSignedIn: boolean): void {
+function usePushMessages(isSignedIn: boolean, hasScreens: boolean): void {
   const { refreshSubscription } = useAuth();
   const accountId = useAccountId();
   useEffect(() => {
     let stop: (() => void) | undefined;
     const start = afterInteractions(() => {
       stop =
-        isSignedIn && accountId ? followPushMessages(accountId, refreshSubscription) : holdPushMessages();
+        isSignedIn && accountId
+          ? followPushMessages(accountId, refreshSubscription, hasScreens)
+          : holdPushMessages();
     });
     return () => {
       start.cancel();
       stop?.();
     };
-  }, [isSignedIn, accountId, refreshSubscription]);
+  }, [isSignedIn, accountId, refreshSubscription, hasScreens]);
 }
 
 /** The navigation library listens to a phone's back key itself, but not to the one that a browser plays. */

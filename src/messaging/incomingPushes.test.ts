@@ -62,6 +62,19 @@ test('the notification that started the application leads once, though it also w
   expect([opened, refreshed]).toEqual([['Plans'], ['support']]);
 });
 
+test('after a window that was swiped away the next notification leads, not the one before', async () => {
+  const closeWindow = start();
+  await settle();
+  push.tap(message({ screen: 'Plans' }));
+  await settle();
+  closeWindow();
+  expectLaunchMessage();
+  push.launchWith(message({ screen: 'Help' }));
+  start();
+  await settle();
+  expect(opened).toEqual(['Plans', 'Help']);
+});
+
 test('beside an opened notification the waiting message only refreshes', async () => {
   await stashBackgroundPush(message({ screen: 'Help', type: 'support' }));
   push.launchWith(message({ screen: 'Plans' }));

@@ -15,25 +15,29 @@ type RefreshSubscription = (options: { force: boolean }) => Promise<unknown>;
 const followed = new Set<string>();
 /** Asked for once in a process: later the push service answers with whichever notification was opened last. */
 let launchMessage: Promise<PushData | null> | null = null;
-let openedSignedOut: PushData | null = null;
+let openedEarly: PushData | null = null;
 
 /** A new start of the interface may come from a notification of its own. */
 export function expectLaunchMessage(): void {
   launchMessage = null;
 }
 
-/** What is opened while nobody is signed in waits for its account, until the result is called. */
+/** What is opened while nobody is signed in waits for its account and its screens, until the result is called. */
 export function holdPushMessages(): () => void {
   return pushMessaging.onOpened((data) => {
-    openedSignedOut = data;
+    openedEarly = data;
   });
 }
 
 /**
  * Brings up to date what messages are about and goes where opened ones lead, for the account that is signed in,
- * until the result is called.
+ * until the result is called. Without `hasScreens` there is nowhere to go yet.
  */
-export function followPushMessages(accountId: string, refreshSubscription: RefreshSubscription): () => void {
+export function followPushMessages(
+  accountId: string,
+  refreshSubscription: RefreshSubscription,
+  hasScreens = true,
+): () => void {
   let isCurrent = true;
   const refresh = (data: PushData) => refreshFrom(data, refreshSubscription);
 
@@ -57,11 +61,11 @@ export function followPushMessages(accountId: string, refreshSubscription: Refre
       launchMessage,
       links.getInitialURL().catch(() => null),
     ]);
-    const opened = openedSignedOut ?? launch;
+    const opened = openedEarly ?? launch;
     const tapped = opened && (await isOwn(opened)) ? opened : null;
     if (!isCurrent) return;
     launchMessage = Promise.resolve(null);
-    openedSignedOut = null;
+    openedEarly = null;
     if (tapped) open(tapped);
     if (!waiting || isSamePush(waiting, tapped)) return;
     // The start already leads somewhere: to another message, or where the widget or a payment's way back points.
@@ -73,8 +77,11 @@ export function followPushMessages(accountId: string, refreshSubscription: Refre
     if ((await isOwn(data)) && isCurrent) open(data);
   };
 
-  void start();
-  const stops = [pushMessaging.onOpened((data) => void openOwn(data)), pushMessaging.onMessage(refresh)];
+  if (hasScreens) void start();
+  const stops = [
+    hasScreens ? pushMessaging.onOpened((data) => void openOwn(data)) : holdPushMessages(),
+    pushMessaging.onMessage(refresh),
+  ];
   return () => {
     isCurrent = false;
     for (const stop of stops) stop();
@@ -97,11 +104,13 @@ async function accountSince(accountId: string): Promise<number> {
  * days later the same message must lead nowhere.
  */
 async function readLaunchMessage(): Promise<PushData | null> {
-  const message = await pushMessaging.getLaunchMessage();
+  // After a window that was swiped away the push service first repeats what was opened there.
+  const former = await pushMessaging.getLaunchMessage();
+  const message = (await pushMessaging.getLaunchMessage()) ?? former;
   const id = message && pushIdOf(message);
   if (!id) return message;
   const last = await storage.getString(APP_STORAGE_KEYS.launchPushId).catch(() => null);
-  if (last === id) return null;
+  if (last === id || followed.has(id)) return null;
   await storage.setString(APP_STORAGE_KEYS.launchPushId, id).catch(() => undefined);
   return message;
 }

@@ -17,6 +17,8 @@ const FORGETFUL = { load: (): string | null => null, save: (_text: string): void
 let storage = FORGETFUL;
 let kept: Kept | null = null;
 let launchMessage: PushData | null = null;
+/** The push library keeps what was opened while the application ran, and takes it for the next launch message. */
+let lastOpened: PushData | null = null;
 let backgroundHandler: ((data: PushData) => Promise<unknown>) | null = null;
 let askPermission = async () => true;
 
@@ -51,8 +53,9 @@ const service = controlled<PushMessaging>({
     backgroundHandler = handler;
   },
   async getLaunchMessage() {
-    const message = launchMessage;
-    launchMessage = null;
+    const message = lastOpened ?? launchMessage;
+    if (lastOpened) lastOpened = null;
+    else launchMessage = null;
     return message;
   },
   onOpened(listener) {
@@ -94,6 +97,7 @@ export const simulatedPush = {
   /** The user opens a notification while the application still runs. */
   tap(message: PushData): void {
     const data = sent(message);
+    lastOpened = data;
     world.appState.set('active');
     if (openers.size === 0) unheard.push(data);
     else [...openers].forEach((listener) => listener(data));
@@ -119,6 +123,7 @@ export const simulatedPush = {
   reset(): void {
     kept = null;
     launchMessage = null;
+    lastOpened = null;
     unheard = [];
     askPermission = async () => true;
     service.controls.reset();
