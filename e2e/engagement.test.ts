@@ -29,18 +29,18 @@ test('a survey waits for the tunnel and follows the answers; a happy one leads t
   await shows(page, 'Tap to disconnect');
   await shows(page, 'Question 1 of 6');
 
-  await page.getByRole('radio', { name: 'Нет' }).click();
+  await page.getByRole('radio', { name: 'No', exact: true }).click();
   await press(page, 'Next');
-  await shows(page, 'Что мешает?');
+  await shows(page, 'What is in the way?');
   turnSwitch(stage.backend.state, 'survey-on');
   await press(page, 'Close');
 
-  await shows(page, 'Оцените приложение');
+  await shows(page, 'Rate the application');
   await page.getByRole('radio', { name: '5' }).click();
   await press(page, 'Next');
   await page.getByRole('textbox').fill('A dark icon');
   await press(page, 'Submit response');
-  await isGone(page, 'Чего не хватает?');
+  await isGone(page, 'What is missing?');
   await press(page, 'Rate');
   await until(() => reported().length === 9);
   expect(reported().map(({ event, answer, review }) => event ?? answer ?? review)).toEqual([
@@ -99,9 +99,9 @@ test('an opened push shows what it names in a window, wherever the user is; a su
   turnSwitch(stage.backend.state, 'survey-on');
   await onDevice(page, ({ push }) => push.tap({ message_id: 'm2', survey_id: 'first_week' }));
   await page.waitForTimeout(500);
-  expect(await page.getByText('Оцените приложение').count()).toBe(0);
+  expect(await page.getByText('Rate the application').count()).toBe(0);
   await press(page, 'Close');
-  await shows(page, 'Оцените приложение');
+  await shows(page, 'Rate the application');
 });
 
 test('who signs in meanwhile sees nothing that was meant for the account before', async () => {
@@ -130,5 +130,5 @@ test('who signs in meanwhile sees nothing that was meant for the account before'
   await page.waitForTimeout(500);
   expect(latestAccount(state)!.email).toBe('next@example.org');
   expect(await page.getByText('For the guest').count()).toBe(0);
-  expect(await page.getByText('Оцените приложение').count()).toBe(0);
+  expect(await page.getByText('Rate the application').count()).toBe(0);
 });
