@@ -1,6 +1,7 @@
-import { DarkTheme, DefaultTheme, NavigationContainer } from '@react-navigation/native';
+import { DarkTheme, DefaultTheme, NavigationContainer, type InitialState } from '@react-navigation/native';
 import { createNativeStackNavigator } from '@react-navigation/native-stack';
 import { useEffect, useRef } from 'react';
+import type { AwaitedSignIn } from '@/core/awaitedSignIn';
 import { afterInteractions } from '@/tools/afterInteractions';
 import { returnFocus } from '@/platform/accessibility';
 import { useWindowMetrics } from '@/platform/appearance';
@@ -30,7 +31,7 @@ interface AppNavigatorProps {
 
 /** The phone interface: which screens there are depends on who is signed in. */
 export function AppNavigator({ onReady }: AppNavigatorProps) {
-  const { isAuthenticated, deviceLimitBlocker, deviceSlotChecking, userRole } = useAuth();
+  const { isAuthenticated, deviceLimitBlocker, deviceSlotChecking, userRole, awaitedSignIn } = useAuth();
   const accountId = useAccountId();
   const { width, height } = useWindowMetrics();
   const isCompact = Math.min(width, height) < COMPACT_BELOW;
@@ -52,6 +53,7 @@ export function AppNavigator({ onReady }: AppNavigatorProps) {
       documentTitle={{ enabled: false }}
       // A link or message may name a screen that this session doesn't have.
       onUnhandledAction={() => undefined}
+      initialState={isAuthenticated && awaitedSignIn ? overMain(awaitedSignIn) : undefined}
       onReady={reports.onReady}
       onStateChange={reports.onStateChange}
     >
@@ -71,6 +73,14 @@ export function AppNavigator({ onReady }: AppNavigatorProps) {
       </Stack.Navigator>
     </NavigationContainer>
   );
+}
+
+/** Where a guest goes on with a sign-in. The welcome screen of a signed-out device finds it by itself. */
+function overMain({ place, challengeId, telegramLink }: AwaitedSignIn): InitialState {
+  const intent = challengeId || telegramLink ? 'save' : 'login';
+  return {
+    routes: [{ name: 'Main' }, ...(place ? [place] : []), { name: 'AccountAccess', params: { intent } }],
+  };
 }
 
 function useNavigationTheme() {

@@ -1,4 +1,5 @@
 import { keyValueStore } from '@/platform/keyValueStore';
+import { forgetAwaitedSignIn } from './awaitedSignIn';
 import { readFlag, writeFlag } from './flags';
 import { storedLocation } from './locationRecord';
 import { loadOfflineSession } from './offlineSession';
@@ -210,8 +211,9 @@ export const storage = {
     ]);
   },
 
-  /** Everything in the plain store that belongs to the account, whoever wrote it. */
+  /** Everything in the plain store that belongs to the account, whoever wrote it, and the sign-in to the next one. */
   async clearAccountEntries(): Promise<void> {
+    await forgetAwaitedSignIn();
     const keys = await keyValueStore.getAllKeys();
     // The list of what lies in the keychain stays until that is gone.
     await keyValueStore.multiRemove(keys.filter((key) => isOfAccount(key) && key !== KEYS.locationConfigIds));

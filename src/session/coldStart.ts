@@ -1,5 +1,6 @@
 import { BOTH_TOKENS_STORED, normalizeRole } from '@/api/accountRecords';
 import { afterInteractions } from '@/tools/afterInteractions';
+import { readAwaitedSignIn } from '@/core/awaitedSignIn';
 import { getDeviceId } from '@/core/identity';
 import { loadOfflineSession } from '@/core/offlineSession';
 import { readFlag } from '@/core/flags';
@@ -74,14 +75,16 @@ export function coldStart(session: Session): ColdStart {
       }
       if (!same()) return null;
     }
-    const [accessToken, refreshToken, guestMode, storedRole, snapshot] = await Promise.all([
+    const [accessToken, refreshToken, guestMode, storedRole, snapshot, awaitedSignIn] = await Promise.all([
       readPatiently(storage.getAuthToken),
       readPatiently(storage.getRefreshToken),
       readFlag(APP_STORAGE_KEYS.guestMode),
       storage.getString(APP_STORAGE_KEYS.userRole),
       loadOfflineSession(),
+      readAwaitedSignIn(),
     ]);
     if (!same()) return null;
+    session.set({ awaitedSignIn });
     const isExpired = accessToken !== null && isTokenExpired(accessToken);
     const decision = resolveLocalSessionDecision(accessToken, refreshToken, isExpired);
     if (decision === 'show_signin') {

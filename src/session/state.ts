@@ -16,6 +16,7 @@ export const SIGNED_OUT = {
 
 export const INITIAL_STATE: SessionState = {
   ...SIGNED_OUT,
+  awaitedSignIn: null,
   isLoading: false,
   authHydrating: true,
   initialSubscriptionSyncPending: true,

@@ -8,7 +8,7 @@ import { messageOf } from '@/tools/thrown';
 import { removeEach } from './removeEach';
 import { entryRole } from './roles';
 import type { Session } from './session';
-import type { SessionActions } from './types';
+import type { SessionActions, TelegramLinkOptions } from './types';
 
 const POLL_MS = 2500;
 const POLL_LIMIT_MS = 120_000;
@@ -46,7 +46,8 @@ export function telegram(session: Session): TelegramOperations {
     return pollTelegramLoginStatus(token);
   }
 
-  async function link(onTaken?: () => void): Promise<boolean> {
+  async function link({ onTaken, onOpen, awaited }: TelegramLinkOptions): Promise<boolean> {
+    if (awaited) return pollTelegramLinkStatus(awaited, onTaken);
     const answer = await api.createTelegramLink();
     if (!answer.success) {
       return fail({ stage: 'link_create', reason: answer.error }, 'TELEGRAM_LINK_CREATE_FAILED');
@@ -58,6 +59,7 @@ export function telegram(session: Session): TelegramOperations {
     }
     if (!token || !url) return false;
     if (!(await links.canOpenURL(url))) return fail({ stage: 'open_url' }, 'TELEGRAM_OPEN_FAILED');
+    onOpen?.(token);
     await links.openURL(url);
     return pollTelegramLinkStatus(token, onTaken);
   }
@@ -118,14 +120,14 @@ export function telegram(session: Session): TelegramOperations {
   }
 
   return {
-    async startTelegramLinking(mode = 'login', onTaken) {
+    async startTelegramLinking(mode = 'login', options = {}) {
       analytics.trackNow('auth_started', { method: 'telegram' });
       try {
         await Promise.all([
           writeFlag(APP_STORAGE_KEYS.identityPending, true),
           storage.setString(APP_STORAGE_KEYS.telegramAuthMode, mode),
         ]);
-        return await (mode === 'link' ? link(onTaken) : logIn());
+        return await (mode === 'link' ? link(options) : logIn());
       } catch (error) {
         return fail({ stage: 'start', reason: messageOf(error) }, 'TELEGRAM_AUTH_THROW', 'error');
       }

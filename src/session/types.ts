@@ -1,3 +1,4 @@
+import type { AwaitedSignIn } from '@/core/awaitedSignIn';
 import type { MobileMe, SessionRole, Subscription, User } from '@/core/records';
 import type { DeviceLimitInfo } from '@/vpn/deviceSlot';
 
@@ -28,6 +29,8 @@ export interface SessionState {
   isSessionEnded: boolean;
   /** What a failed registration of a guest account waits for; null when there is none to repeat. */
   guestAwaits: 'network' | 'service' | 'device' | null;
+  /** The sign-in during which the application ended last. The interface begins with it. */
+  awaitedSignIn: AwaitedSignIn | null;
   /** A guest account is being registered. */
   isLoading: boolean;
   /** The start has not yet decided what to show. */
@@ -55,6 +58,15 @@ interface SignInOptions {
 
 type TelegramMode = 'login' | 'link';
 
+export interface TelegramLinkOptions {
+  /** The Telegram account that the user wants to link belongs to another account already. */
+  onTaken?: () => void;
+  /** Gets what `awaited` takes after a restart. */
+  onOpen?: (link: string) => void;
+  /** A link that the user has opened in Telegram before: only its confirmation is waited for. */
+  awaited?: string;
+}
+
 export interface SessionActions {
   setCurrentDeviceIdLocal(id: string): Promise<void>;
   ensureDeviceSlot(options?: { blocking?: boolean }): Promise<SlotCheckStatus>;
@@ -71,8 +83,7 @@ export interface SessionActions {
   startGuestTrial(): Promise<boolean>;
   /** Exchanges the token of a deep link for a session. Rejects when this device can't enter it. */
   linkTelegramAccount(token: string | null | undefined): Promise<boolean>;
-  /** `onTaken`: the Telegram account that the user wants to link belongs to another account already. */
-  startTelegramLinking(mode?: TelegramMode, onTaken?: () => void): Promise<boolean>;
+  startTelegramLinking(mode?: TelegramMode, options?: TelegramLinkOptions): Promise<boolean>;
   updateUser(next: User | null | ((current: User | null) => User | null)): void;
   /**
    * Wipes what the previous session left and enters the new one. Rejects when that fails; without an

@@ -1,5 +1,6 @@
 import { useNavigation } from '@react-navigation/native';
 import { useRef, useState } from 'react';
+import { forgetAwaitedSignIn } from '@/core/awaitedSignIn';
 import { storage } from '@/core/storage';
 import { useTranslation } from '@/i18n/useTranslation';
 import { leaveGuestAccount } from '@/navigation/leaveGuestAccount';
@@ -10,7 +11,7 @@ import { useAuth } from '@/session/useAuth';
  * Signs in with Telegram, or adds it to the present account. The user may take minutes to confirm, or close the
  * bot and press again: the newest attempt has the word.
  */
-export function useTelegramWay(isBinding: boolean, onSignedIn?: () => void) {
+export function useTelegramWay(isBinding: boolean, onDone?: () => void, onOpen?: (link: string) => void) {
   const { t } = useTranslation();
   const navigation = useNavigation();
   const { startTelegramLinking } = useAuth();
@@ -26,25 +27,29 @@ export function useTelegramWay(isBinding: boolean, onSignedIn?: () => void) {
     ]);
   };
 
-  const start = async () => {
+  const start = async (awaited?: string) => {
     const attempt = ++newest.current;
     const isCurrent = storage.sameSession();
     setBusy(true);
     setErrorKey(null);
     let isTaken = false;
-    const succeeded = await startTelegramLinking(isBinding ? 'link' : 'login', () => {
+    const onTaken = () => {
       isTaken = true;
-    });
+    };
+    const mode = isBinding ? 'link' : 'login';
+    const succeeded = await startTelegramLinking(mode, { onTaken, onOpen, awaited });
     // An earlier attempt that was confirmed after all ends the wait of the later one, too.
     if (!succeeded && attempt !== newest.current) return;
     newest.current += 1;
     setBusy(false);
-    // After a sign-in the screen is done. After a link it stays, and shows the linked account.
-    if (succeeded && !isBinding) onSignedIn?.();
+    if (succeeded) onDone?.();
     // Another sign-in came first: there is nothing left to confirm.
     if (succeeded || !isCurrent()) return;
-    if (isTaken) return offerSignIn();
+    if (isTaken) {
+      void forgetAwaitedSignIn();
+      return offerSignIn();
+    }
     setErrorKey(isBinding ? 'auth.telegramNotConfirmed' : 'auth.telegramOpenFailed');
   };
-  return { busy, errorKey, setErrorKey, start: () => void start() };
+  return { busy, errorKey, setErrorKey, start: () => void start(), goOn: (link: string) => void start(link) };
 }

@@ -1,12 +1,20 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react-native';
+import { confirmInTelegram } from '../../../backend/endpoints/signIn';
 import { backendForTests, signInAsGuest, signInAsOwner } from '@/api/testBackend';
 import type { User } from '@/core/records';
 import { storage } from '@/core/storage';
 import * as alerts from '@/platform/alerts';
 import { simulated } from '@/platform/testing';
+import { delay } from '@/tools/withTimeout';
 import { openApplication, press, typeInto } from './testNavigator';
 
 jest.mock('@/screens/home/HomeScreen', () => require('@/screens/testStandIn').standIn('HomeScreen'));
+jest.mock('@/screens/gifts/GiftCenterScreen', () =>
+  require('@/screens/testStandIn').standIn('GiftCenterScreen'),
+);
+jest.mock('@/screens/devices/DeviceLimitScreen', () =>
+  require('@/screens/testStandIn').standIn('DeviceLimitScreen'),
+);
 
 const backend = backendForTests();
 const typeCode = (text: string) => act(async () => fireEvent.changeText(screen.getByDisplayValue(''), text));
@@ -82,6 +90,54 @@ test('a guest saves the account with an address, and becomes its owner', async (
   await waitFor(() => expect(routes()).toEqual(['Main']));
   expect(session.getValue()).toMatchObject({ userRole: 'owner', user: { email: 'saved@example.org' } });
 });
+
+test.each([
+  ['an address', false],
+  ['an address', true],
+  ['Telegram', false],
+  ['Telegram', true],
+])(
+  'a guest who saves the account with %s is back at the gifts (restart on the way: %p)',
+  async (way, ends) => {
+    const { session, services, open, routes, restart } = await openApplication({
+      isAuthenticated: true,
+      userRole: 'guest',
+      isGuestMode: true,
+    });
+    await signInAsGuest();
+    await act(() => session.refreshSubscription({ force: true }));
+    services.deviceSlots.checkDeviceSlot.mockImplementation(async () => {
+      await delay(300);
+      return { status: 'ok' };
+    });
+    const unwatch = session.watchDeviceSlot();
+    await open('GiftCenter');
+    await open('AccountAccess', { intent: 'save' });
+    if (way === 'Telegram') {
+      await press('Link Telegram');
+      await waitFor(() => expect(simulated.world.openedLinks).toHaveLength(1));
+      confirmInTelegram(
+        backend.state,
+        simulated.world.openedLinks[0]!.split('start=')[1]!,
+        `70030${Number(ends)}`,
+      );
+    } else await askForCode(`back${Number(ends)}@example.org`);
+    if (ends) await restart();
+    await waitFor(() => expect(routes()).toEqual(['Main', 'GiftCenter', 'AccountAccess']));
+    if (way === 'Telegram') {
+      act(() => simulated.world.appState.set('background'));
+      act(() => simulated.world.appState.set('active'));
+    } else {
+      await screen.findByText(/back.@example.org/);
+      await typeCode('424242');
+      await press('Save account');
+    }
+    await waitFor(() => expect(session.getValue().userRole).toBe('owner'));
+    await screen.findByText('DeviceLimitScreen');
+    await waitFor(() => expect(routes()).toEqual(['Main', 'GiftCenter']));
+    unwatch();
+  },
+);
 
 test("a guest who has paid isn't led away to the account that has the address", async () => {
   await signInAsOwner('held@example.org');

@@ -55,7 +55,7 @@ export function AccountAccessScreen() {
           onPress={access.continueWithTelegram}
         />
       ) : null}
-      {telegram.busy && isChoosing ? (
+      {showsTelegram && telegram.busy && isChoosing ? (
         <CRText style={styles.waiting}>{t('auth.openTelegramStart')}</CRText>
       ) : null}
       <ErrorLine errorKey={telegram.errorKey} />

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { apiService } from '@/api/apiService';
 import type { ApiFailure } from '@/api/result';
+import { forgetAwaitedSignIn, keepAwaitedSignIn } from '@/core/awaitedSignIn';
 import { normalizeEmail } from '@/core/emailAddress';
 import { useTranslation } from '@/i18n/useTranslation';
 import { leaveGuestAccount } from '@/navigation/leaveGuestAccount';
@@ -24,6 +25,7 @@ import { useSessionEntry } from '@/session/useSessionEntry';
 import { openPlansAboveMain, resetToMain } from './afterSignIn';
 import { EmailForm } from './EmailForm';
 import { SignInPage } from './SignInPage';
+import { useAwaitedSignIn } from './useAwaitedSignIn';
 import { useOvertaken } from './useOvertaken';
 import { useRequest, type RequestNotice } from './useRequest';
 
@@ -76,6 +78,11 @@ function useRegistration() {
   const [email, setEmail] = useState(givenEmail.get);
   const [code, setCode] = useState('');
   useOvertaken(resetToMain);
+  useAwaitedSignIn(({ address, challengeId }) => {
+    if (!address || challengeId) return;
+    setEmail(address);
+    setStep('otp');
+  });
 
   const error = (text: string): RequestNotice => ({ type: 'error', text });
   /** The service explains itself in Russian: what is known is told in the user's language. */
@@ -100,6 +107,7 @@ function useRegistration() {
       void run('email', async () => {
         const answer = await apiService.authEmailStart(address);
         if (!answer.success) return refusal(answer, 'auth.sendError');
+        keepAwaitedSignIn({ address });
         setEmail(address);
         setStep('otp');
         setCode('');
@@ -120,6 +128,7 @@ function useRegistration() {
       });
     },
     changeEmail() {
+      void forgetAwaitedSignIn();
       setStep('email');
       setCode('');
     },

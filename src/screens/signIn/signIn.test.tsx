@@ -67,6 +67,26 @@ describe('welcome', () => {
     expect(session.getValue()).toMatchObject({ userRole: 'owner', user: { email: 'ann@example.org' } });
   });
 
+  test('after a restart asks for the code that is on its way, unless the user wanted another address', async () => {
+    const { restart, routes } = await openApplication();
+    await askForCode();
+    await restart();
+    await screen.findByText('ann@example.org');
+    await press('Change email');
+    expect(screen.getByLabelText('Email').props.value).toBe('ann@example.org');
+    await restart();
+    await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
+    expect(screen.queryByLabelText('Verification code')).toBeNull();
+
+    await askForCode();
+    await restart();
+    await screen.findByLabelText('Verification code');
+    await typeCode('424242');
+    await press('Sign in');
+    await screen.findByText('HomeScreen');
+    expect(routes()).toEqual(['Main']);
+  });
+
   test.each([
     [{ path: '/auth/email/start/', status: 503, times: 9 }, 'Failed to send'],
     [

@@ -6,6 +6,7 @@ import { AppNavigator } from '@/app/AppNavigator';
 import { navigateRoot, rootNavigationRef } from '@/navigation/navigate';
 import type { RouteName, RouteParams } from '@/navigation/routes';
 import { queryClient } from '@/queries/queryClient';
+import { readAwaitedSignIn } from '@/core/awaitedSignIn';
 import { storage } from '@/core/storage';
 import { ThemeProvider } from '@/ui/theme';
 import type { Session } from '@/session/session';
@@ -31,19 +32,28 @@ export async function openApplication(state: Partial<SessionState> = {}) {
   const { session, services } = testSession({ api: apiService });
   opened.push(session);
   session.set({ ...SIGNED_OUT, ...state });
-  render(
-    <QueryClientProvider client={queryClient}>
-      <ThemeProvider>
-        <SessionOf session={session}>
-          <AppNavigator onReady={() => undefined} />
-        </SessionOf>
-      </ThemeProvider>
-    </QueryClientProvider>,
-  );
-  await act(async () => undefined);
+  const show = async () => {
+    render(
+      <QueryClientProvider client={queryClient}>
+        <ThemeProvider>
+          <SessionOf session={session}>
+            <AppNavigator onReady={() => undefined} />
+          </SessionOf>
+        </ThemeProvider>
+      </QueryClientProvider>,
+    );
+    await act(async () => undefined);
+  };
+  await show();
   return {
     session,
     services,
+    /** The interface of a new process, which knows what the device has kept. */
+    async restart() {
+      screen.unmount();
+      session.set({ awaitedSignIn: await readAwaitedSignIn() });
+      await show();
+    },
     open: <N extends RouteName>(name: N, params?: RouteParams[N]) =>
       act(async () => navigateRoot(name, params)),
     routes: () => rootNavigationRef.getRootState()?.routes.map(({ name }) => name),

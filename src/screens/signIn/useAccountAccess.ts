@@ -1,6 +1,6 @@
-import { useNavigation } from '@react-navigation/native';
 import { useState } from 'react';
 import { apiService } from '@/api/apiService';
+import { forgetAwaitedSignIn, keepAwaitedSignIn } from '@/core/awaitedSignIn';
 import { isValidEmail, normalizeEmail } from '@/core/emailAddress';
 import { storage } from '@/core/storage';
 import { emailLoginErrorKey } from '@/session/signInErrors';
@@ -8,10 +8,11 @@ import { useAuth } from '@/session/useAuth';
 import { useSessionEntry } from '@/session/useSessionEntry';
 import { givenEmail } from '@/screens/shared/keptTexts';
 import { useTelegramWay } from '@/screens/shared/useTelegramWay';
-import { rememberPlace } from './afterSignIn';
 import { useAppleSignIn } from './useAppleSignIn';
+import { useAwaitedSignIn } from './useAwaitedSignIn';
 import { useOvertaken } from './useOvertaken';
 import { useWay } from './useWay';
+import { useWayBack } from './useWayBack';
 
 /** A code on its way: to sign in, or with a challenge to add the address to the present account. */
 interface SentCode {
@@ -21,8 +22,7 @@ interface SentCode {
 
 /** Everything that the account access screen does. Each way has its own progress and its own error. */
 export function useAccountAccess(isBinding: boolean) {
-  const navigation = useNavigation();
-  const { user, updateUser, loginWithEmail } = useAuth();
+  const { updateUser, loginWithEmail } = useAuth();
   const enterSession = useSessionEntry();
   const signInWithApple = useAppleSignIn();
   const email = useWay();
@@ -32,11 +32,22 @@ export function useAccountAccess(isBinding: boolean) {
   const [code, setCode] = useState('');
   const [isConflict, setConflict] = useState(false);
 
-  const leave = () => {
-    // The user may have left before the answer came: going back would then close another screen.
-    if (navigation.isFocused() && navigation.canGoBack()) navigation.goBack();
+  const { leave, keptPlace } = useWayBack();
+  const finish = () => {
+    void forgetAwaitedSignIn();
+    leave();
   };
-  const telegram = useTelegramWay(isBinding, leave);
+  const telegram = useTelegramWay(isBinding, finish, (telegramLink) =>
+    keepAwaitedSignIn({ telegramLink, place: keptPlace() }),
+  );
+  useAwaitedSignIn(({ address: to, challengeId = null, telegramLink }) => {
+    if (isBinding !== Boolean(challengeId || telegramLink)) return;
+    if (telegramLink) telegram.goOn(telegramLink);
+    else if (to) {
+      setSent({ address: to, challengeId });
+      setAddress(to);
+    }
+  });
 
   useOvertaken(() => {
     // Somebody has signed in, so the code that was sent is no longer of use. The new account shows here.
@@ -47,7 +58,7 @@ export function useAccountAccess(isBinding: boolean) {
   const signIn = async (to: string): Promise<string | null> => {
     const result = await loginWithEmail(to, code);
     if (result.ok) {
-      leave();
+      finish();
       return null;
     }
     setConflict(result.errorCode === 'email_conflict');
@@ -66,16 +77,13 @@ export function useAccountAccess(isBinding: boolean) {
     }
     const { data } = answer;
     if ('accessToken' in data && data.accessToken && data.user) {
-      const comeBack = rememberPlace();
       const entry = await enterSession(data);
       if (entry !== 'entered') return entry === 'failed' ? emailLoginErrorKey('unknown') : null;
-      // The address may have led to another account, which has no part in what was open here.
-      if (String(data.user.id) === String(user?.id)) void comeBack();
     } else {
       const confirmed = typeof data.email === 'string' ? data.email : to;
       updateUser((user) => user && { ...user, email: confirmed, emailVerified: true });
     }
-    leave();
+    finish();
     return null;
   };
 
@@ -108,8 +116,10 @@ export function useAccountAccess(isBinding: boolean) {
         if (!answer.success) {
           return answer.unanswered ? 'auth.emailNetworkError' : 'accountAccess.sendFailed';
         }
-        const challengeId = answer.data.challenge_id;
-        setSent({ address: to, challengeId: typeof challengeId === 'string' ? challengeId : null });
+        const given = answer.data.challenge_id;
+        const code = { address: to, challengeId: typeof given === 'string' ? given : null };
+        setSent(code);
+        keepAwaitedSignIn({ ...code, place: keptPlace() });
         setCode('');
         return null;
       });
@@ -123,6 +133,7 @@ export function useAccountAccess(isBinding: boolean) {
     },
 
     changeEmail() {
+      void forgetAwaitedSignIn();
       setSent(null);
       setCode('');
       setConflict(false);
@@ -137,7 +148,7 @@ export function useAccountAccess(isBinding: boolean) {
     continueWithApple() {
       void apple.run(async () => {
         const { entered, errorKey } = await signInWithApple();
-        if (entered) leave();
+        if (entered) finish();
         return errorKey;
       });
     },

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { apiService } from '@/api/apiService';
 import { SUPPORT_TELEGRAM_URL } from '@/core/config';
+import { forgetAwaitedSignIn, keepAwaitedSignIn } from '@/core/awaitedSignIn';
 import { normalizeEmail } from '@/core/emailAddress';
 import { openExternal } from '@/core/openExternal';
 import { useTranslation } from '@/i18n/useTranslation';
@@ -11,6 +12,7 @@ import { useSessionEntry } from '@/session/useSessionEntry';
 import { resetToMain } from './afterSignIn';
 import { useAppleSignIn } from './useAppleSignIn';
 import { useAwaitedGuest } from './useAwaitedGuest';
+import { useAwaitedSignIn } from './useAwaitedSignIn';
 import { useRequest, type RequestNotice } from './useRequest';
 import { useOvertaken } from './useOvertaken';
 
@@ -27,6 +29,12 @@ export function useWelcome(initialEmail: string) {
   const [code, setCode] = useState('');
 
   useOvertaken(resetToMain);
+  useAwaitedSignIn(({ address, challengeId }) => {
+    // A checkout asks for the sign-in to one address alone.
+    if (!address || challengeId || (initialEmail && initialEmail !== address)) return;
+    setEmail(address);
+    setSentTo(address);
+  });
 
   const error = (key: string): RequestNotice => ({ type: 'error', text: t(key) });
 
@@ -38,6 +46,7 @@ export function useWelcome(initialEmail: string) {
       if (!answer.success) {
         return error(answer.unanswered ? 'auth.emailNetworkError' : 'auth.sendError');
       }
+      keepAwaitedSignIn({ address });
       setSentTo(address);
       setCode('');
       return { type: 'info', text: t('auth.codeSent') };
@@ -85,6 +94,7 @@ export function useWelcome(initialEmail: string) {
     sendCode,
     verifyCode,
     changeEmail() {
+      void forgetAwaitedSignIn();
       setSentTo(null);
       setCode('');
     },
