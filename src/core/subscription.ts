@@ -10,8 +10,8 @@ export const VPN_SUBSCRIPTION_ACCESS_KEY = APP_STORAGE_KEYS.vpnSubscriptionAcces
 export const VPN_ACCESS_VALID_UNTIL_KEY = APP_STORAGE_KEYS.vpnAccessValidUntil;
 
 /**
- * How long access that the service has just confirmed holds where the device's clock says that it is over. The
- * account is read again before that.
+ * How long an answer of the service holds where the device's clock says that its time is over. The account is read
+ * again before that.
  */
 const NEWS_HOLD_MS = 3_600_000;
 
@@ -98,21 +98,21 @@ export function persistVpnSubscriptionAccess(
     const endText = access.isFreeTier ? subscription?.trafficResetAt : subscription?.expiresAt;
     const end = parseValidDate(endText)?.getTime() ?? 0;
     const isLate = end <= Date.now();
-    const until = isNews && access.canConnect && isLate ? Date.now() + NEWS_HOLD_MS : end;
+    const isHeld = isNews && isLate && (access.canConnect || access.trafficExhausted);
+    const until = isHeld ? Date.now() + NEWS_HOLD_MS : end;
     // An old copy of a plan whose time is over knows nothing of what the service has said since.
     const isOutdated = subscription !== null && isLate && !isNews;
-    const renewsUntil = isOutdated
-      ? (await readVpnAccessRecord().catch(() => null))?.renewsUntil
-      : renewalLimit(subscription, end);
+    const known = isOutdated ? await readVpnAccessRecord().catch(() => null) : null;
+    if (known && Number(known.validUntil) > end) return;
 
     const record = {
       // Not `allowed`: whether the time has run out is judged when the record is read.
       access: String(access.canConnect),
       validUntil: String(until),
-      renewsUntil: String(renewsUntil ?? 0),
+      renewsUntil: isOutdated ? (known?.renewsUntil ?? '0') : String(renewalLimit(subscription, end)),
     };
     const tunnelEnd = tunnelMayRunUntil(record);
-    const allowed = (access.canConnect || isLate) && tunnelEnd > Date.now();
+    const allowed = (access.canConnect || until <= Date.now()) && tunnelEnd > Date.now();
     try {
       await store(record, isSameSession);
     } finally {
@@ -162,8 +162,8 @@ export function tunnelMayRunUntil({ validUntil, renewsUntil }: VpnAccessRecord):
 function renewalLimit(subscription: Subscription | null, end: number): number {
   const { canConnect, trafficExhausted, hasAccess, isFreeTier, isTrial } =
     resolveSubscriptionAccess(subscription);
-  // Used-up traffic is there again when its month is over. Said after that, it is a refusal.
-  if (!canConnect && !(trafficExhausted && end > Date.now())) return 0;
+  // Used-up traffic is there again when its month is over.
+  if (!canConnect && !trafficExhausted) return 0;
   if (isFreeTier) return Infinity;
   return hasAccess && !isTrial && subscription?.autoRenew === true ? end + RENEWAL_DAYS_MS : 0;
 }

@@ -932,7 +932,7 @@ describe('an access that ends', () => {
       await machine.disconnect();
       await pass(60_000);
       void machine.connect(berlin);
-      news.canConnect = false;
+      Object.assign(news, { canConnect: false, trafficExhausted: true });
       await pass(silenceMs + 100);
       expect(machine.getSnapshot()).toMatchObject({
         state: 'error',

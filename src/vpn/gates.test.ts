@@ -93,6 +93,20 @@ describe('a plan whose time is over while the service is silent', () => {
     expect(await isConfirmed()).toBe(isAllowed);
   });
 
+  it('waits for an hour, restarts included, where the service has said that traffic is still used up', async () => {
+    const usedUp = {
+      ...free,
+      trafficExhausted: true,
+      trafficResetAt: new Date(Date.now() - 1000).toISOString(),
+    };
+    await learn(usedUp);
+    expect(await isConfirmed()).toBe(false);
+    await persistVpnSubscriptionAccess(usedUp);
+    expect(await isConfirmed()).toBe(false);
+    jest.setSystemTime(Date.now() + 3_600_000);
+    expect(await isConfirmed()).toBe(true);
+  });
+
   it('does not hold up a phone in the pocket, nor the next press within the hour', async () => {
     await learn(free);
     jest.setSystemTime(Date.now() + DAY);

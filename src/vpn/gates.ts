@@ -68,6 +68,7 @@ export async function confirmVpnAccess({ isTunnelUp = false } = {}): Promise<Vpn
   if (!isRenewing) await withTimeout(answer, ACCOUNT_LIMIT_MS, () => undefined);
   else await (isTunnelUp ? answer : Promise.race([answer, pause(SILENCE_MS)]));
   const outcome = await readVpnAccess();
+  if (outcome === 'refused' && isSameSession()) return 'ended';
   if (outcome !== 'renewing') return outcome;
   countsAsRenewed = { until: Date.now() + COUNTS_AS_RENEWED_MS, isSameSession };
   return 'allowed';
