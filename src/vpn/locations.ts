@@ -65,8 +65,12 @@ let readAnewAt = 0;
  */
 export async function readCatalogueAnew(): Promise<void> {
   if (isWithinLast(READ_ANEW_EVERY_MS, readAnewAt) || !(await fetchIsOnline())) return;
-  readAnewAt = Date.now();
+  const startedAt = Date.now();
+  readAnewAt = startedAt;
   await subscriptionCache.refresh();
+  const refreshedAt = await storage.getString(APP_STORAGE_KEYS.locationsCacheTime).catch(() => null);
+  // Where no list came, the next failure asks again: by then the network may let the service answer.
+  if (Number(refreshedAt) < startedAt) readAnewAt = 0;
 }
 
 /** The result tells whether the catalogue holds other servers by now, whose ids differ. */

@@ -25,10 +25,10 @@ async function connectToOldServer(): Promise<void> {
   expect(vpn.connectedUri()).toBe(lineOf('old.example'));
 }
 
-test('a tunnel comes back where the service has moved its servers, whose list is read anew only now and then', async () => {
+test('a tunnel comes back where the service has moved its servers, whose list is read until it comes, and then only now and then', async () => {
   await connectToOldServer();
 
-  const reading = offer('new.example');
+  const reading = offer('new.example').mockResolvedValueOnce({ success: false });
   reading.mockClear();
   vpn.setHostDead('old.example');
   vpn.drop('serverFailure');
@@ -39,7 +39,7 @@ test('a tunnel comes back where the service has moved its servers, whose list is
   vpn.drop('serverFailure');
   await pass(200_000);
   expect(vpnMachine.getSnapshot().state).toBe('error');
-  expect(reading).toHaveBeenCalledTimes(1);
+  expect(reading).toHaveBeenCalledTimes(2);
   await endConnection();
 });
 
