@@ -53,7 +53,7 @@ export function AppNavigator({ onReady }: AppNavigatorProps) {
       documentTitle={{ enabled: false }}
       // A link or message may name a screen that this session doesn't have.
       onUnhandledAction={() => undefined}
-      initialState={isAuthenticated && awaitedSignIn ? overMain(awaitedSignIn) : undefined}
+      initialState={stack === MAIN_STACK && awaitedSignIn ? overMain(awaitedSignIn) : undefined}
       onReady={reports.onReady}
       onStateChange={reports.onStateChange}
     >
