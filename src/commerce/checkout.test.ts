@@ -170,6 +170,12 @@ test('what is found out about a payment while somebody else signs in is kept for
   await enterAs('buyer@corvath.example');
   expect(await settleOpenPayments()).toBe(true);
   expect(tell).toHaveBeenCalledTimes(1);
+
+  // The news is still open when the next account comes, and is closed by it.
+  await enterAs('other@corvath.example');
+  tell.mock.calls[0]![3]!();
+  await enterAs('buyer@corvath.example');
+  expect(await settleOpenPayments()).toBe(true);
   tell.mockRestore();
 });
 

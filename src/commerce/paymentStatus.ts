@@ -120,7 +120,7 @@ async function askAndTell(): Promise<boolean> {
   const settled = await Promise.all(
     journals.map((journal, index) => settle(journal, payments[index]).catch(() => null)),
   );
-  if (settled.includes('news')) {
+  if (settled.includes('news') && account.isSameSession()) {
     tellOfEarlierPayment();
     void notifySubscriptionChanged('previous_succeeded');
   }
@@ -139,15 +139,18 @@ async function settle(journal: Journal, payment: Awaited<ReturnType<typeof readO
   return (await journal.notePaid(payment.id)) ? 'news' : 'told';
 }
 
-/** Says it, and again at the next start unless the user has answered by then. */
+/** Whether the news is open, and for the account of now. */
+let isTelling = () => false;
+
+/** Says it, and again at the next start unless the user has answered by then. Two may find it out at once. */
 export function tellOfEarlierPayment(): void {
+  if (isTelling()) return;
+  isTelling = storage.sameSession();
   const account = paymentAccount().catch(() => null);
-  showAlert(
-    i18n.t(paymentErrorKey('PREVIOUS_SUCCEEDED')),
-    undefined,
-    undefined,
-    () => void account.then(clearNotes),
-  );
+  showAlert(i18n.t(paymentErrorKey('PREVIOUS_SUCCEEDED')), undefined, undefined, () => {
+    isTelling = () => false;
+    void account.then(clearNotes);
+  });
 }
 
 /** The user has seen what came of the last payment. */
@@ -156,7 +159,8 @@ export async function paymentIsSeen(): Promise<void> {
 }
 
 async function clearNotes(account: PaymentAccount | null): Promise<void> {
-  if (!account) return;
+  // The next account may have answered for this one, whose owner knows nothing yet.
+  if (!account?.isSameSession()) return;
   const journals = [purchaseJournal, extraDeviceJournal].map((of) => of(account.ownerId));
   // A note that can't be removed now is told of once more.
   await Promise.all(journals.map((journal) => journal.clearNote().catch(() => undefined)));
