@@ -1,3 +1,4 @@
+import { fetchIsOnline } from '@/core/reachability';
 import type { Location } from '@/core/records';
 import { isWithinLast } from '@/tools/dates';
 
@@ -6,9 +7,10 @@ const AVOIDED_FOR_MS = 3_600_000;
 /** When a connect to a location has failed, by the location's id. */
 const failedAt = new Map<string, number>();
 
-export function noteConnect({ id }: Location, hasWorked: boolean): void {
+/** Without a network, a failure says nothing about the server. */
+export async function noteConnect({ id }: Location, hasWorked: boolean): Promise<void> {
   if (hasWorked) failedAt.delete(id);
-  else failedAt.set(id, Date.now());
+  else if (await fetchIsOnline()) failedAt.set(id, Date.now());
 }
 
 export function hasFailed({ id }: Location): boolean {

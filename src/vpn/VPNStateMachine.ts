@@ -710,7 +710,7 @@ export class VPNStateMachine {
 
   private _fail(error: VPNError, location: Location | null, attempts = this._context.attempts + 1): void {
     if (!error.retryable) this._endIntent();
-    if (location && this._shouldStayConnected) noteConnect(location, false);
+    if (location && this._shouldStayConnected) void noteConnect(location, false);
     if (error.code === 'CONTROL_TRAFFIC_FAILED' && location?.id) {
       this._controlTrafficFailedIds.add(location.id);
     }
@@ -963,7 +963,7 @@ export class VPNStateMachine {
       if (switched) {
         this._context = { ...this._context, location: switched.location, vlessConfig: switched.uri };
       }
-      if (this._context.location) noteConnect(this._context.location, true);
+      if (this._context.location) void noteConnect(this._context.location, true);
       this._reconnectWait?.callOff();
       this._reconnectWait = null;
       this._autoReconnectAttempts = 0;

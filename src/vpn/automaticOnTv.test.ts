@@ -24,6 +24,14 @@ test('where nobody has chosen, the press after a failed connect leads to another
   expect(await connectAnywhere()).toBe('connected se-1');
   await vpnMachine.disconnect();
 
+  // Without a network, a failure says nothing about the server.
+  simulated.setNetwork('none');
+  await connectAnywhere();
+  await vpnMachine.disconnect();
+  simulated.setNetwork('wifi');
+  expect(await connectAnywhere()).toBe('connected se-1');
+  await vpnMachine.disconnect();
+
   // It still answers pings, but lets no traffic through.
   for (let tries = 0; tries < 4; tries++) vpn.refuseNext('CONTROL_TRAFFIC_FAILED');
   expect(await connectAnywhere()).toBe('error se-1');
