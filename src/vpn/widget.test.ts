@@ -165,6 +165,16 @@ describe('in step with the connection', () => {
     });
   });
 
+  it('does not wait for a list of locations to show that the tunnel is gone', async () => {
+    await done(vpnMachine.connect(berlin));
+    await pass(300);
+    await subscriptionCache.clearCache();
+    jest.spyOn(subscriptionCache, 'getLocations').mockReturnValue(new Promise(() => undefined));
+    await done(vpnMachine.disconnect());
+    await pass(300);
+    expect(background.widget()).toMatchObject({ isConnected: false, widgetLocations: [] });
+  });
+
   it('drops a picture that a newer one has overtaken', async () => {
     await pass(300);
     await done(vpnMachine.connect(berlin));

@@ -93,6 +93,13 @@ export function installWidgetSnapshotSync(): () => void {
     const language = resolveWidgetLanguage();
     const key = [shown.isConnected, shown.locationId ?? '', shown.sessionStartedAt ?? '', language].join('|');
     if (mine !== newest || key === pushedKey) return;
+    const hasLocations = (await storedLocations()).length > 0;
+    if (mine !== newest) return;
+    // The service may take minutes to name some, and the widget must not call a tunnel up for so long that is gone.
+    if (!hasLocations) {
+      pushedKey = null;
+      void syncWidgetSnapshot({ ...shown, widgetLocations: [] });
+    }
 
     const [locations, streakDays, theme] = await Promise.all([
       offeredLocations(),
