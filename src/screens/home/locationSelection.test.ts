@@ -119,6 +119,14 @@ test('a press before the first catalogue is there waits for its location', async
   expect(await chosen).toBe(amsterdam);
 });
 
+test('a press looks for locations again where the first search found none', async () => {
+  const { start, firstChoice, catalogue } = selection([]);
+  start(anyone, jest.fn());
+  await settle();
+  catalogue.getLocations.mockResolvedValue(catalogueList);
+  expect(await firstChoice()).toBe(malmo);
+});
+
 test('a catalogue that fails is reported, and the stored choice stays', async () => {
   await storage.setSelectedLocation(amsterdam);
   const { start, selectedId, catalogue } = selection([]);

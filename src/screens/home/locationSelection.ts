@@ -59,6 +59,7 @@ export function createLocationSelection(services: SelectionServices): LocationSe
   const store = createStore<Selection>({ selected: null, isAutomatic: false, isChoosing: true });
   let lastServerId: string | null = null;
   let choosing: Promise<unknown> = Promise.resolve();
+  let search = () => {};
   let rules: SelectionRules = { defaultPlace: '', areOthersLocked: false };
 
   const select = (selected: Location) =>
@@ -104,13 +105,16 @@ export function createLocationSelection(services: SelectionServices): LocationSe
       choose(selectInitialLocation(answer.data, store.get().selected, defaultPlace));
     }
 
-    choosing = chooseFirst()
-      .catch(() => {
-        if (!isStopped) onUnavailable();
-      })
-      .then(() => {
-        if (!isStopped) store.patch({ isChoosing: false });
-      });
+    search = () => {
+      choosing = chooseFirst()
+        .catch(() => {
+          if (!isStopped) onUnavailable();
+        })
+        .then(() => {
+          if (!isStopped) store.patch({ isChoosing: false });
+        });
+    };
+    search();
     const wasAutomatic = store.get().isAutomatic;
     automaticLocation.read().then(
       (isAutomatic) => {
@@ -137,6 +141,9 @@ export function createLocationSelection(services: SelectionServices): LocationSe
   }
 
   async function firstChoice(): Promise<Location | null> {
+    const { selected, isChoosing } = store.get();
+    // The first search may have met a service out of reach.
+    if (!selected && !isChoosing) search();
     const lastOne = async () => {
       // The search begins again when more becomes known about the account. Only the last one counts.
       for (let run: Promise<unknown> | null = null; run !== choosing; await run) run = choosing;
