@@ -80,6 +80,17 @@ test('one press protects, the next one ends it; the seconds redraw the clock alo
   expect(simulated.world.announced).toEqual(['Protected', 'Not protected']);
 });
 
+test('a double tap right after the start only finds the running tunnel', async () => {
+  simulated.vpn.startFromOutside(URI);
+  vpnMachine['_isTunnelKnown'] = false;
+  vpnMachine['_emit']();
+  await open();
+  await user.press(toggle());
+  await user.press(toggle());
+  await wait(1000);
+  screen.getByText('Protected');
+});
+
 test('a native side that never tells of its tunnel can be switched on and off', async () => {
   // Right after a start, the machine doesn't know yet whether a tunnel runs.
   vpnMachine['_isTunnelKnown'] = false;

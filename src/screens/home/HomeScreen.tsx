@@ -143,7 +143,8 @@ export function HomeScreen() {
   };
   const pressToggle = async () => {
     // While the tunnel's state is unknown, a press only finds it out. Where that fails, it connects all the same.
-    if (!isKnown && !isBusy && (await lookAtTunnel()).isTunnelKnown) return;
+    // The second tap of a double tap must not stop what the first one has found.
+    if (!isKnown && !isBusy && (await lookAtTunnel()).isTunnelKnown) return toggle.noteAction();
     const { isReconnectPending } = view;
     const answer = await toggle.press({
       isBusy,

@@ -139,5 +139,5 @@ export function createConnectToggle(services: ToggleServices) {
     );
   }
 
-  return { press, isAsking };
+  return { press, isAsking, noteAction: guard.noteAction };
 }

@@ -57,7 +57,10 @@ export function useTvSession() {
         return null;
       }
       // While the tunnel's state is unknown, a press only finds it out. Where that fails, it connects all the same.
-      if (!vpn.isKnown && (await lookAtTunnel()).isTunnelKnown) return null;
+      if (!vpn.isKnown && (await lookAtTunnel()).isTunnelKnown) {
+        guard.noteAction();
+        return null;
+      }
       const isGranted = await requestVpnPermissionBeforeConnect();
       if (!isSameSession()) return null;
       if (!isGranted) return 'vpnErrors.permissionDenied';
