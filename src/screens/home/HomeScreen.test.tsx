@@ -80,6 +80,17 @@ test('one press protects, the next one ends it; the seconds redraw the clock alo
   expect(simulated.world.announced).toEqual(['Protected', 'Not protected']);
 });
 
+test('what changed while the tab was closed is read out, too', async () => {
+  const { unmount } = await open();
+  await wait(1000);
+  unmount();
+  void vpnMachine.connect(stockholm);
+  await wait(1000);
+  await open();
+  await wait(1000);
+  expect(simulated.world.announced).toEqual(['Protected']);
+});
+
 test('a double tap right after the start only finds the running tunnel', async () => {
   simulated.vpn.startFromOutside(URI);
   vpnMachine['_isTunnelKnown'] = false;
@@ -140,7 +151,7 @@ test('without a network the tab says so instead of promising a connection', asyn
   screen.getByText('No internet connection');
   screen.getByText('Check your connection and try again.');
   expect(screen.queryByText('Ready to connect')).toBeNull();
-  expect(simulated.world.announced).toEqual(['Not protected. No internet connection']);
+  expect(simulated.world.announced.at(-1)).toBe('Not protected. No internet connection');
   act(() => simulated.setNetwork('wifi'));
   screen.getByText('Ready to connect');
 });
@@ -175,6 +186,7 @@ test('a failed connect says why and can be tried again', async () => {
 test('while it tries again by itself, a screen reader hears no failure', async () => {
   simulated.vpn.refuseNext('CONNECTION_TIMEOUT');
   await open();
+  simulated.world.announced.length = 0;
   await user.press(toggle());
   // The list of servers is read anew first, and gives no answer here.
   await wait(10_000);

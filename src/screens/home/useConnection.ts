@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useTranslation } from '@/i18n/useTranslation';
 import { announce } from '@/platform/accessibility';
 import { appState } from '@/platform/appState';
@@ -7,6 +7,9 @@ import type { VpnViewState } from '@/vpn/useVpn';
 import type { ConnectionView } from './connectionView';
 
 const POLL_EVERY_MS = 3000;
+
+/** Outlives the home tab: the check of a device slot closes it, and the tunnel may go on or off meanwhile. */
+let lastState: string | null = null;
 
 /** False while the connected device has no network under its tunnel. */
 export function useUnderlyingNetwork(isConnected: boolean): boolean {
@@ -37,7 +40,6 @@ export function useStatusAnnouncements(
   isOnline: boolean,
 ): void {
   const { t } = useTranslation();
-  const lastState = useRef<string | null>(null);
   const { state, text } = announcement();
 
   function announcement(): { state: string | null; text: string } {
@@ -58,8 +60,8 @@ export function useStatusAnnouncements(
 
   useEffect(() => {
     if (state === null) return;
-    const before = lastState.current;
-    lastState.current = state;
+    const before = lastState;
+    lastState = state;
     if (before !== null && before !== state) announce(text);
   }, [state, text]);
 }
