@@ -100,7 +100,8 @@ test('an opened push shows what it names in a window, wherever the user is; a su
   await onDevice(page, ({ push }) => push.tap({ message_id: 'm2', survey_id: 'first_week' }));
   await page.waitForTimeout(500);
   expect(await page.getByText('Rate the application').count()).toBe(0);
-  await press(page, 'Close');
+  // Beside the window.
+  await page.mouse.click(195, 20);
   await shows(page, 'Rate the application');
 });
 

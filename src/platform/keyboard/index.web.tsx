@@ -1,4 +1,4 @@
-import { StyleSheet, View } from 'react-native';
+import { View } from 'react-native';
 import { useStore } from '@/tools/store';
 import { world } from '../simulated/world';
 import type { KeyboardRoomProps } from './types';
@@ -14,6 +14,5 @@ export const useKeyboardShown = () => useStore(world.keyboardHeight) > 0;
 /** Leaves the room that a phone's keyboard would take. */
 export function KeyboardRoom({ enabled = true, style, ...props }: KeyboardRoomProps) {
   const height = useStore(world.keyboardHeight);
-  const room = StyleSheet.flatten([style, enabled && height > 0 && { paddingBottom: height }]);
-  return <View style={room} {...props} />;
+  return <View style={[style, enabled && height > 0 && { paddingBottom: height }]} {...props} />;
 }
