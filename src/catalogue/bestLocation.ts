@@ -1,7 +1,7 @@
 import { APP_STORAGE_KEYS } from '@/core/storageKeys';
 import type { Location } from '@/core/records';
 import { withTimeout } from '@/tools/withTimeout';
-import { preferRegular } from '@/servers/pings';
+import { preferRegular } from '@/servers/pickLocation';
 import { msSince, type CatalogueServices } from './services';
 
 const LIFETIME_MS = 30_000;

@@ -1,7 +1,7 @@
 import type { Location, VlessUriMap } from '@/core/records';
 import { detectCountryCodeFromText, getAppLanguageCode, getLocationTitle } from '@/servers/countries';
 import { countryCodeToFlagEmoji, flagEmojiToCountryCode, isLteServerName } from '@/servers/labels';
-import { isSameCountry } from '@/servers/pings';
+import { isSameCountry } from '@/servers/pickLocation';
 
 /**
  * The subscription's servers are the catalogue; the backend's entries only give their ids to the servers they

@@ -2,7 +2,7 @@ import { changeIdLists, readIdList } from '@/core/idLists';
 import { storedLocation } from '@/core/locationRecord';
 import type { Location } from '@/core/records';
 import { APP_STORAGE_KEYS } from '@/core/storageKeys';
-import { namesakeOf } from '@/servers/pings';
+import { namesakeOf } from '@/servers/pickLocation';
 import { parseList } from '@/tools/jsonRecord';
 import type { CatalogueServices, CatalogueWork } from './services';
 import { isSameJson } from './storedSubscription';

@@ -1,23 +1,6 @@
-import type { Location } from '@/core/records';
+import { place } from '@/core/testing';
 import { simulated } from '@/platform/testing';
-import {
-  applyTcpPingsToLocations,
-  isLocalNetworkHost,
-  isSameCountry,
-  measureTcpRttMs,
-  selectInitialLocation,
-} from './pings';
-
-const location = (id: string, fields: Partial<Location> = {}): Location => ({
-  id,
-  name: id,
-  country: '',
-  countryCode: 'XX',
-  city: '',
-  isAvailable: true,
-  isLte: false,
-  ...fields,
-});
+import { applyTcpPingsToLocations, isLocalNetworkHost, measureTcpRttMs } from './pings';
 
 test('never measures hosts of the own network', async () => {
   const local =
@@ -57,10 +40,10 @@ test('measures a list, a few at a time, and forgets what no longer answers', asy
     if (host === 'h1.example') throw new Error('timeout');
     return Number(host.slice(1, 2)) + 10;
   });
-  const list = Array.from({ length: 8 }, (_, index) => location(`l${index}`, { ping: 999 }));
+  const list = Array.from({ length: 8 }, (_, index) => place(`l${index}`, 'XX', { ping: 999 }));
   const uris = Object.fromEntries(list.map(({ id }, index) => [id, `vless://u@h${index}.example:443`]));
   uris.l2 = 'tuic://u@h2.example:443';
-  list.push(location('constructor', { ping: 5 }));
+  list.push(place('constructor', 'XX', { ping: 5 }));
   const measured = await applyTcpPingsToLocations(list, uris);
   expect(measured.map(({ ping }) => ping)).toEqual([10, undefined, undefined, 13, 14, 15, 16, 17, undefined]);
   expect(measured.map(({ id }) => id)).toEqual(list.map(({ id }) => id));
@@ -73,50 +56,8 @@ test('measures a list, a few at a time, and forgets what no longer answers', asy
 test('without the native operation earlier pings stay', async () => {
   const { measureTcpPing } = simulated.vpn.module;
   delete simulated.vpn.module.measureTcpPing;
-  expect(await applyTcpPingsToLocations([location('a', { ping: 7 })], {})).toEqual([
-    location('a', { ping: 7 }),
+  expect(await applyTcpPingsToLocations([place('a', 'XX', { ping: 7 })], {})).toEqual([
+    place('a', 'XX', { ping: 7 }),
   ]);
   simulated.vpn.module.measureTcpPing = measureTcpPing;
-});
-
-test('an unrecognised country is the same as no other', () => {
-  expect(isSameCountry({ countryCode: ' de' }, { countryCode: 'DE' })).toBe(true);
-  expect(isSameCountry({ countryCode: 'XX' }, { countryCode: 'XX' })).toBe(false);
-  expect(isSameCountry({}, {})).toBe(false);
-  expect(isSameCountry(null, { countryCode: 'DE' })).toBe(false);
-});
-
-describe('the location to start with', () => {
-  const list = [
-    location('fast-lte', { countryCode: 'SE', isLte: true, ping: 20 }),
-    location('unmeasured', { countryCode: 'SE' }),
-    location('sweden', { countryCode: 'SE', ping: 80 }),
-    location('off', { countryCode: 'DE', isAvailable: false, ping: 1 }),
-    location('finland', { countryCode: 'FI', ping: 80 }),
-  ];
-
-  test.each([
-    [' SWEDEN ', null, 'sweden'],
-    ['off', null, 'sweden'],
-    [null, 'FAST-lte', 'fast-lte'],
-    [null, 'se', 'sweden'],
-    [null, 'fi', 'finland'],
-    [null, 'de', 'sweden'],
-    [null, null, 'sweden'],
-  ])('saved %j, preferred %j: %s', (saved, preferred, id) => {
-    expect(selectInitialLocation(list, saved ? location(saved) : null, preferred)?.id).toBe(id);
-  });
-
-  test('stays in the country of a saved one that is gone', () => {
-    const choose = (more: object) => selectInitialLocation(list, location('gone', more), 'se')?.id;
-    expect(choose({ countryCode: 'FI' })).toBe('finland');
-    expect(choose({ countryCode: 'SE', isLte: true })).toBe('fast-lte');
-    expect(choose({ countryCode: 'DE' })).toBe('sweden');
-  });
-
-  test('takes what there is', () => {
-    expect(selectInitialLocation([list[3]!])).toBeNull();
-    expect(selectInitialLocation([location('a', { isLte: true, ping: 9 }), list[0]!])?.id).toBe('a');
-    expect(selectInitialLocation([list[0]!, location('a'), location('b')])?.id).toBe('a');
-  });
 });

@@ -3,7 +3,7 @@ import type { ServersAhead } from '@/catalogue/subscriptionSource';
 import type { Location } from '@/core/records';
 import { storage } from '@/core/storage';
 import { pause } from '@/platform/appState/inTime';
-import { successorOf } from '@/servers/pings';
+import { successorOf } from '@/servers/pickLocation';
 import { delay } from '@/tools/withTimeout';
 import { isDeviceSlotBlocked } from './deviceSlot';
 import { isVpnSessionAllowed } from './gates';

@@ -4,7 +4,7 @@ import { loadOfflineSession } from '@/core/offlineSession';
 import { fetchIsOnline } from '@/core/reachability';
 import { resolveSubscriptionAccess } from '@/core/subscription';
 import { networkState } from '@/platform/network';
-import { isSameCountry, lowestPing, successorOf } from '@/servers/pings';
+import { isSameCountry, lowestPing, successorOf } from '@/servers/pickLocation';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import type { Location } from '@/core/records';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';

@@ -1,5 +1,6 @@
 import { apiService } from '@/api/apiService';
-import { isNativeTcpPingAvailable, isSameCountry, lowestPing, measureTcpRttMs } from '@/servers/pings';
+import { isSameCountry, lowestPing } from '@/servers/pickLocation';
+import { isNativeTcpPingAvailable, measureTcpRttMs } from '@/servers/pings';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { parseHostPortFromVlessUri } from '@/servers/subscriptionLink';
 import { trackNow } from '@/core/analyticsPort';

@@ -1,7 +1,7 @@
 import type { ApiResult } from '@/api/result';
 import { resolvePresentedLocation } from '@/servers/countries';
 import { isAtPlace } from '@/catalogue/defaultPlace';
-import { selectInitialLocation } from '@/servers/pings';
+import { selectInitialLocation } from '@/servers/pickLocation';
 import type { SubscriptionCache } from '@/catalogue/subscriptionCache';
 import { afterInteractions, type DeferredWork } from '@/tools/afterInteractions';
 import type { Location } from '@/core/records';

@@ -7,7 +7,7 @@ import { storage } from '@/core/storage';
 import { automaticLocation } from '@/core/storedChoices';
 import type { Translate } from '@/i18n/useTranslation';
 import { getLocationTitle, resolvePresentedLocation } from '@/servers/countries';
-import { selectInitialLocation, successorOf } from '@/servers/pings';
+import { selectInitialLocation, successorOf } from '@/servers/pickLocation';
 import { useAuth } from '@/session/useAuth';
 import { useUpsellState } from '@/session/upsell';
 import { useVpnSession } from '@/vpn/useVpn';
