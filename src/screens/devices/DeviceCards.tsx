@@ -5,7 +5,7 @@ import { CRGroup } from '@/ui/CRGroup';
 import { triggerHaptic } from '@/ui/haptics';
 import { deviceStatus, isDeviceOnline } from './deviceActivity';
 import { groupAndSortDevices } from './deviceGroups';
-import { DeviceItem } from './DeviceItem';
+import { DeviceListRow } from './DeviceListRow';
 import { isThisDevice } from './thisDevice';
 import type { useTunnelOfThisDevice } from './useTunnelOfThisDevice';
 
@@ -37,7 +37,7 @@ export function DeviceCards({ devices, installationId, tunnel }: DeviceCardsProp
         {members.map((device, index) => {
           const { online, text } = deviceStatus(device, placeOf(device), t);
           return (
-            <DeviceItem
+            <DeviceListRow
               key={device.id}
               device={device}
               isCurrent={isThis(device)}

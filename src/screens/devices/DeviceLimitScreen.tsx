@@ -20,11 +20,11 @@ import { CRText } from '@/ui/CRText';
 import { useRedesignTokens } from '@/ui/redesign';
 import { Waiting } from '@/ui/Waiting';
 import { deviceKind } from './deviceDisplay';
-import { DeviceRow } from './DeviceRow';
+import { LimitDeviceRow } from './LimitDeviceRow';
 import { ExtraDevicePurchaseAction } from './extraDevice/ExtraDevicePurchaseAction';
 import { useExtraDevicePurchase } from './extraDevice/useExtraDevicePurchase';
 import { LimitHead } from './LimitHead';
-import { RemovalSheet } from './RemovalSheet';
+import { LimitRemovalSheet } from './LimitRemovalSheet';
 import { isThisDevice } from './thisDevice';
 import { useDeviceLimit } from './useDeviceLimit';
 
@@ -74,7 +74,7 @@ function Block({ blocker }: { blocker: DeviceLimitBlocker }) {
     return (
       <CRGroup title={title}>
         {members.map((device, index) => (
-          <DeviceRow
+          <LimitDeviceRow
             key={device.id}
             device={device}
             isThisPhone={isThis(device)}
@@ -162,7 +162,7 @@ function Block({ blocker }: { blocker: DeviceLimitBlocker }) {
           onPress={() => navigation.navigate('AccountDeletion')}
         />
       </CRScreen>
-      <RemovalSheet
+      <LimitRemovalSheet
         device={removal.device}
         busy={removal.busy}
         error={removal.error}

@@ -11,7 +11,7 @@ import { FONT_SCALE, Fonts } from '@/ui/tokens';
 import { deviceDisplayIcon, deviceDisplayName } from './deviceDisplay';
 import { rowFrame } from '@/ui/rowFrame';
 
-interface DeviceItemProps {
+interface DeviceListRowProps {
   device: Device;
   isCurrent: boolean;
   /** Null for a client that only fetches the subscription link. */
@@ -23,7 +23,7 @@ interface DeviceItemProps {
 }
 
 /** One device of the list; a press opens its own page. */
-export function DeviceItem({ device, isCurrent, online, statusText, last, onPress }: DeviceItemProps) {
+export function DeviceListRow({ device, isCurrent, online, statusText, last, onPress }: DeviceListRowProps) {
   const { t } = useTranslation();
   const { ink, inkSoft, inkDim, good, card, line } = useRedesignTokens();
   const { name, model } = titlesOf(device, t('devices.unnamedAccess'));

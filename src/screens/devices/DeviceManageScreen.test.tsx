@@ -8,7 +8,7 @@ import { getDeviceId } from '@/core/identity';
 import { navigateMainTab } from '@/navigation/navigate';
 import { navigateToScreen } from '@/navigation/navigateToScreen';
 import { openApplication, press, typeInto } from '@/screens/signIn/testNavigator';
-import { genitive } from './ConfirmDeleteSheet';
+import { genitive } from './DevicePageDeleteSheet';
 
 jest.mock('@/screens/home/HomeScreen', () => ({ HomeScreen: () => null }));
 

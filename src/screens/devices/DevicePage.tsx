@@ -22,7 +22,7 @@ import { SvgIcon } from '@/ui/SvgIcon';
 import { TextFieldInner } from '@/ui/TextFieldInner';
 import { Toast } from '@/ui/Toast';
 import { ChoiceTiles } from './ChoiceTiles';
-import { ConfirmDeleteSheet } from './ConfirmDeleteSheet';
+import { DevicePageDeleteSheet } from './DevicePageDeleteSheet';
 import { deviceStatus } from './deviceActivity';
 import { deviceDisplayIcon, deviceDisplayName } from './deviceDisplay';
 import { removeDevice } from './removedDevices';
@@ -177,7 +177,7 @@ export function DevicePage({ device: opened, ownerLabel = '', isCurrentDevice }:
           </View>
         ) : null}
       </CRScreen>
-      <ConfirmDeleteSheet
+      <DevicePageDeleteSheet
         visible={isAsking}
         deviceName={name}
         ownerLabel={ownerLabel}

@@ -8,7 +8,7 @@ import { IconDisc } from '@/ui/IconDisc';
 import { InlineBanner } from '@/ui/InlineBanner';
 import { useLargeText } from '@/ui/textScaling';
 
-interface ConfirmDeleteSheetProps {
+interface DevicePageDeleteSheetProps {
   visible: boolean;
   deviceName: string;
   ownerLabel: string;
@@ -18,7 +18,7 @@ interface ConfirmDeleteSheetProps {
   onConfirm: () => void;
 }
 
-export function ConfirmDeleteSheet(props: ConfirmDeleteSheetProps) {
+export function DevicePageDeleteSheet(props: DevicePageDeleteSheetProps) {
   const { visible, deviceName, ownerLabel, obstacle, onCancel, onConfirm } = props;
   const { t } = useTranslation();
   const isLarge = useLargeText();

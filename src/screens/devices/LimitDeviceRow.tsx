@@ -11,7 +11,7 @@ import { appLastOnlineAt, appStatusText, subscriptionStatusText } from './device
 import { deviceDisplayIcon, deviceDisplayName, deviceKind } from './deviceDisplay';
 import { rowFrame } from '@/ui/rowFrame';
 
-interface DeviceRowProps {
+interface LimitDeviceRowProps {
   device: Device;
   isThisPhone: boolean;
   /** No divider below. */
@@ -21,7 +21,7 @@ interface DeviceRowProps {
 }
 
 /** A device that holds one of the slots, and the way to free it. */
-export function DeviceRow({ device, isThisPhone, last, disabled, onRemove }: DeviceRowProps) {
+export function LimitDeviceRow({ device, isThisPhone, last, disabled, onRemove }: LimitDeviceRowProps) {
   const { t } = useTranslation();
   const { ink, inkSoft, danger, dangerWash, line } = useRedesignTokens();
   const name = deviceDisplayName(device, t('devices.unnamedAccess'));

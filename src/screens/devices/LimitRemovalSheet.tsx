@@ -9,7 +9,7 @@ import { IconDisc } from '@/ui/IconDisc';
 import { InlineBanner } from '@/ui/InlineBanner';
 import { deviceDisplayIcon, deviceDisplayName, deviceKind } from './deviceDisplay';
 
-interface RemovalSheetProps {
+interface LimitRemovalSheetProps {
   device: Device | null;
   busy: boolean;
   error: string | null;
@@ -18,7 +18,7 @@ interface RemovalSheetProps {
 }
 
 /** Asks before a device loses its slot. */
-export function RemovalSheet({ device, busy, error, onClose, onConfirm }: RemovalSheetProps) {
+export function LimitRemovalSheet({ device, busy, error, onClose, onConfirm }: LimitRemovalSheetProps) {
   const { t } = useTranslation();
   const isLink = device !== null && deviceKind(device) === 'subscription';
   const name = deviceDisplayName(device ?? {}, t('devices.unnamedAccess'));
