@@ -239,7 +239,9 @@ export function accountChange(session: Session): AccountChange {
         // The state shows no change of user where the same one signs in again.
         identifyUser(session);
         if (servers) void services.catalogue.refresh(servers);
-        if (isUnderWay(tunnel)) void services.comeBackTo(tunnel.context.location);
+        if (isUnderWay(tunnel)) {
+          void services.comeBackTo(tunnel.context.location).then(session.repeatSlotCheck);
+        }
 
         services.analytics.trackNow(
           'auth_succeeded',

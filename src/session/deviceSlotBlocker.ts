@@ -32,6 +32,8 @@ export interface DeviceSlotBlocker extends Pick<SessionActions, 'ensureDeviceSlo
   /** Starts the check that the screens of a new account wait for; false when that account needs no slot. */
   checkSlotAtSignIn(account: SlotAccount): boolean;
   runDeviceSlotCheck(check: SlotCheck): Promise<SlotCheckStatus>;
+  /** Asks anew where the answer is still awaited: the service may be within reach only since the tunnel is up. */
+  repeatSlotCheck(): void;
   forgetDeviceSlot(): void;
   watchDeviceSlot(): () => void;
 }
@@ -191,6 +193,12 @@ export function deviceSlotBlocker(session: Session): DeviceSlotBlocker {
         session.set({ deviceSlotChecking: false });
       });
       return mine.status;
+    },
+
+    repeatSlotCheck() {
+      if (!running || services.vpn.getSnapshot().state !== 'connected') return;
+      running = null;
+      void session.ensureDeviceSlot({ blocking: store.get().deviceSlotChecking });
     },
 
     forgetDeviceSlot() {

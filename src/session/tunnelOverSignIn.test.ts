@@ -17,7 +17,7 @@ test('the tunnel comes back also where the service can be reached through it onl
   await pass(100);
   await connecting;
   const catalogue = subscriptionCache;
-  const { session } = testSession({
+  const { session, services } = testSession({
     vpn: vpnMachine,
     catalogue,
     comeBackTo,
@@ -34,12 +34,17 @@ test('the tunnel comes back also where the service can be reached through it onl
   });
   jest.spyOn(apiService, 'getLocations').mockImplementation(() => throughTunnel({ success: false }));
   jest.spyOn(apiService, 'getDevices').mockImplementation(() => throughTunnel({ success: false }));
+  services.deviceSlots.checkDeviceSlot.mockImplementation(() => throughTunnel({ status: 'ok' }));
 
-  const signingIn = session.signInWithBackendSession('new token', { id: '2', name: 'Bob' }, subscription());
+  const options = { role: 'owner' };
+  const bob = { id: '2', name: 'Bob' };
+  const signingIn = session.signInWithBackendSession('new token', bob, subscription(), options);
   await pass(2000);
   await signingIn;
+  expect(session.getValue().deviceSlotChecking).toBe(true);
   await pass(10_000);
   expect(vpn.connectedUri()).toBe(ofBob);
+  expect(session.getValue().deviceSlotChecking).toBe(false);
   // The next test's servers are others.
   await subscriptionCache.clearCache();
   await endConnection();
