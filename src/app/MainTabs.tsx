@@ -4,6 +4,7 @@ import { afterInteractions } from '@/tools/afterInteractions';
 import { flushPushEvents } from '@/api/pushEvents';
 import { queryClient, SUPPORT_TICKETS_QUERY_KEY } from '@/queries/queryClient';
 import { useSupportInbox } from '@/queries/support';
+import type { TextKey } from '@/i18n/textKey';
 import { useTranslation } from '@/i18n/useTranslation';
 import { onReturn } from '@/platform/appState/onReturn';
 import { useSafeAreaInsets } from '@/platform/safeArea';
@@ -20,7 +21,7 @@ import { WITHOUT_HEADER } from './withoutHeader';
 
 const Tab = createBottomTabNavigator<TabParams>();
 
-const TABS: Record<TabName, { label: string; screen: () => ComponentType }> = {
+const TABS: Record<TabName, { label: TextKey; screen: () => ComponentType }> = {
   Home: { label: 'nav.protection', screen: () => HomeScreen },
   Profile: { label: 'nav.subscription', screen: () => ProfileScreen },
   Devices: { label: 'nav.devices', screen: () => DevicesScreen },

@@ -1,4 +1,5 @@
 import type { ApiFailure } from '@/api/result';
+import type { TextKey } from '@/i18n/textKey';
 
 /** Each has its text under "paymentErrors". */
 export const PAYMENT_ERROR_CODES = [
@@ -44,7 +45,7 @@ export function paymentErrorCode(code: string | undefined): PaymentErrorCode {
   return own ?? SERVER_CODES.get(code?.toLowerCase() ?? '') ?? 'BACKEND_ERROR';
 }
 
-export function paymentErrorKey(code: string | undefined): string {
+export function paymentErrorKey(code: string | undefined): TextKey {
   return `paymentErrors.${paymentErrorCode(code)}`;
 }
 

@@ -1,8 +1,9 @@
 import { inOwnDirection } from '@/i18n/formatting';
+import type { TextKey } from '@/i18n/textKey';
 import type { Translate } from '@/i18n/useTranslation';
 
 /** The backend names its plans in Russian; these have names of their own in every language. */
-const NAME_OF_COUNT = new Map([
+const NAME_OF_COUNT = new Map<number, TextKey>([
   [1, 'plans.fallback.solo'],
   [2, 'plans.fallback.duo'],
   [5, 'plans.fallback.family'],
@@ -19,7 +20,7 @@ export function termOf(periodId: string): string {
   return ALIASES.get(periodId) ?? periodId;
 }
 
-const NAME_OF_PERIOD = new Map([
+const NAME_OF_PERIOD = new Map<string, TextKey>([
   ['month', 'plans.periodMonth'],
   ['3m', 'plans.period3m'],
   ['year', 'plans.periodYear'],

@@ -1,4 +1,11 @@
-import { changeAppLanguage, detectDeviceLanguage, getI18nLanguage, getI18nLocaleTag, i18n } from './i18n';
+import {
+  changeAppLanguage,
+  detectDeviceLanguage,
+  getI18nLanguage,
+  getI18nLocaleTag,
+  i18n,
+  isTextKey,
+} from './i18n';
 
 let mockLocale: () => string;
 
@@ -48,7 +55,9 @@ test('chooses plural forms on an engine without plural rules', async () => {
 
 test('Arabic has a form of its own for none, two, a few and many', async () => {
   await changeAppLanguage('ar');
-  const forms = ['zero', 'one', 'two', 'few', 'many', 'other'].map((form) => i18n.t(`common.day_${form}`));
+  const forms = ['zero', 'one', 'two', 'few', 'many', 'other'].map((form) =>
+    i18n.getResource('ar', 'translation', `common.day_${form}`),
+  );
   expect([0, 1, 2, 3, 11, 100].map((count) => i18n.t('common.day', { count }))).toEqual(forms);
 });
 
@@ -57,9 +66,14 @@ test('shows parameters unchanged and texts that are empty on purpose', () => {
   expect(i18n.t('deviceManage.unlinkRebind')).toBe('');
 });
 
-test('shows a missing text as its whole key, or as the given default', () => {
+test('shows a missing text, which the compiler refuses, as its whole key', () => {
+  // @ts-expect-error There is no such text.
   expect(i18n.t('incidents.status.late: 5 min')).toBe('incidents.status.late: 5 min');
-  expect(i18n.t('gifts.errors.new_code', { defaultValue: 'Sorry' })).toBe('Sorry');
+});
+
+test('knows which codes of the service have a text', () => {
+  const codes = ['gift_not_paid', 'new_code', 'constructor', ''];
+  expect(codes.filter((code) => isTextKey(`gifts.errors.${code}`))).toEqual(['gift_not_paid']);
 });
 
 test('falls back along the chain of a language', async () => {

@@ -1,4 +1,4 @@
-import { createInstance } from 'i18next';
+import { createInstance, type i18n as I18next } from 'i18next';
 import { layoutDirection } from '@/platform/layoutDirection';
 import {
   HIDDEN_UNTIL_TRANSLATED,
@@ -11,6 +11,7 @@ import {
 import { applyLayoutDirection } from './layoutDirection';
 import { areTablesAtHand, loadTable, tableOf } from './locales/tables';
 import { pluralRule } from './pluralRules';
+import type { TextKey } from './textKey';
 
 /** All texts. A table is read when one of its texts is asked for: until then a language costs nothing. */
 export const i18nResources = Object.fromEntries(
@@ -24,8 +25,20 @@ export const i18nResources = Object.fromEntries(
   ]),
 );
 
+/** `count` chooses the plural form. */
+type TextParams = Record<string, unknown> & { count?: number };
+
+interface Translator extends Omit<I18next, 't'> {
+  t: (key: TextKey, params?: TextParams) => string;
+}
+
 /** The one translation instance: screens use `useTranslation`, everything else this. */
-export const i18n = createI18n();
+export const i18n: Translator = createI18n();
+
+/** Whether there is such a text, for names made from the service's codes: it may send new ones. */
+export function isTextKey(key: string): key is TextKey {
+  return typeof i18n.getResource('en', 'translation', key) === 'string';
+}
 
 /** The language of the device, as far as the interface can be shown in it. */
 export function detectDeviceLanguage(): AppLanguage {

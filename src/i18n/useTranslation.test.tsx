@@ -1,5 +1,6 @@
 import { act, renderHook } from '@testing-library/react-native';
 import { changeAppLanguage } from './i18n';
+import type { TextKey } from './textKey';
 import { useTranslation } from './useTranslation';
 
 test('the translate function stays the same until the language changes', async () => {
@@ -16,7 +17,7 @@ test('the translate function stays the same until the language changes', async (
   await act(() => changeAppLanguage('en'));
 });
 
-test.each([
+test.each<[string, TextKey, string]>([
   ['en', 'checkout.payAmount', 'Pay 1\u00a0₽'],
   ['en', 'common.plansCta', 'Plans →'],
   ['ar', 'common.plansCta', 'الخطط ←'],

@@ -2,10 +2,7 @@ import { useSyncExternalStore } from 'react';
 import { i18n } from './i18n';
 import { isRTL } from './languages';
 
-/** `count` chooses the plural form; `defaultValue` stands in for a key without a text. */
-type TextParams = Record<string, unknown> & { count?: number; defaultValue?: string };
-
-export type Translate = (key: string, params?: TextParams) => string;
+export type Translate = typeof i18n.t;
 
 interface Translation {
   /** The same function until the language changes, so effects may depend on it. */

@@ -3,6 +3,7 @@ import { loadOfflineSession } from '@/core/offlineSession';
 import { storage } from '@/core/storage';
 import { isUnboundGuest, paidUntil } from '@/core/subscription';
 import { i18n } from '@/i18n/i18n';
+import type { TextKey } from '@/i18n/textKey';
 import { showAlert } from '@/platform/alerts';
 import { navigateRoot } from './navigate';
 
@@ -29,7 +30,7 @@ export async function leaveGuestAccount(leave: () => void): Promise<void> {
 }
 
 /** The key of a text about it; null when the account holds nothing that was paid for. */
-async function whatStaysBehind(): Promise<string | null> {
+async function whatStaysBehind(): Promise<TextKey | null> {
   const [role, account, openPayment] = await Promise.all([
     storage.getUserRole().catch(() => 'unknown'),
     loadOfflineSession(),

@@ -1,4 +1,5 @@
 import { i18n } from '@/i18n/i18n';
+import type { TextKey } from '@/i18n/textKey';
 
 /** The one tunnel engine; its id goes along with every native connect. */
 export const XRAY_ENGINE = { id: 'xray', version: '26.3.27' } as const;
@@ -129,7 +130,7 @@ export function isProtocolSupportedByMobileEngine(uri: string): ProtocolSupport 
   return { supported: allowed, kind: protocolKind, reason };
 }
 
-function refusalOf(kind: ProtocolKind, transport: string): string | null {
+function refusalOf(kind: ProtocolKind, transport: string): TextKey | null {
   if (kind === 'unknown') return 'vpnErrors.unsupportedProtocol';
   if (kind === 'hysteria2') return 'vpnErrors.hysteria2Unavailable';
   if (kind === 'tuic') return 'vpnErrors.tuicUnavailable';
@@ -139,7 +140,7 @@ function refusalOf(kind: ProtocolKind, transport: string): string | null {
 const reasons = new Map<string, string>();
 
 /** A subscription may hold thousands of servers refused for one reason, and a translation takes its time. */
-function translated(key: string): string {
+function translated(key: TextKey): string {
   const id = `${i18n.language} ${key}`;
   const known = reasons.get(id);
   if (known !== undefined) return known;

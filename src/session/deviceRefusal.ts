@@ -1,8 +1,9 @@
 import type { ApiFailure } from '@/api/result';
 import { i18n } from '@/i18n/i18n';
+import type { TextKey } from '@/i18n/textKey';
 import { wordsOfService } from './signInErrors';
 
-const KNOWN: Readonly<Record<string, string>> = {
+const KNOWN: Readonly<Record<string, TextKey>> = {
   owner_required: 'devices.sharedSubscriptionReadOnly',
   child_forbidden: 'devices.sharedSubscriptionReadOnly',
   bad_platform: 'devices.add.platformRequired',

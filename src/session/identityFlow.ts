@@ -1,6 +1,7 @@
 import type { OperationRequest } from '@/core/operationRequests';
 import { AccessOperationError, fail, isActionProof, isUuid } from '@/core/operationRules';
 import type { OperationScope } from '@/core/records';
+import type { TextPart } from '@/i18n/textKey';
 import { requireScope, type IdentityOperationJournal } from './identityJournal';
 import {
   identityInventory,
@@ -9,13 +10,15 @@ import {
   type IdentityInventory,
 } from './identityRecords';
 
+/** A code that the dialog has a text for. */
+type ShownCode = TextPart<'identities.errors.'>;
+
 type Stage = 'closed' | 'loading' | 'list' | 'confirm' | 'code' | 'pending';
 
 export interface IdentityFlowState {
   stage: Stage;
   busy: boolean;
-  /** A code that the dialog has a text for. */
-  error: string | null;
+  error: ShownCode | null;
   inventory: IdentityInventory | null;
   intent: IdentityIntent | null;
 }
@@ -38,8 +41,8 @@ export const CLOSED_FLOW: IdentityFlowState = {
 
 const UNAVAILABLE = 'identity_management_unavailable';
 const UNKNOWN = 'operation_outcome_unknown';
-const OUTDATED = ['account_revision_conflict', 'identity_not_found'];
-const SHOWN = new Set([
+const OUTDATED: readonly ShownCode[] = ['account_revision_conflict', 'identity_not_found'];
+const SHOWN: readonly ShownCode[] = [
   UNAVAILABLE,
   UNKNOWN,
   ...OUTDATED,
@@ -50,7 +53,7 @@ const SHOWN = new Set([
   'operation_already_pending',
   'operation_storage_unavailable',
   'operation_journal_unreadable',
-]);
+];
 
 type Step = <T>(call: () => Promise<T>) => Promise<T>;
 
@@ -207,7 +210,7 @@ export function createIdentityManagementFlow(dependencies: IdentityFlowDependenc
             // What the journal made of it decides what may be done next.
             const stored = await step(() => journal.list().catch(() => intent));
             // A request for a list that has changed since can only be dropped.
-            const isOutdated = OUTDATED.includes(codeOf(error));
+            const isOutdated = OUTDATED.some((code) => code === codeOf(error));
             change({ intent: stored, ...(isOutdated && { inventory: null }) });
             throw error;
           }
@@ -267,9 +270,9 @@ function codeOf(error: unknown): string {
   return error instanceof AccessOperationError ? error.code : '';
 }
 
-function shownCode(error: unknown): string {
+function shownCode(error: unknown): ShownCode {
   const code = codeOf(error);
   // The proof was lost on its way: only a new code helps, which is what that text says.
   if (code === 'challenge_already_verified') return 'invalid_code';
-  return SHOWN.has(code) ? code : 'temporarily_unavailable';
+  return SHOWN.find((one) => one === code) ?? 'temporarily_unavailable';
 }

@@ -1,5 +1,7 @@
 import type { ApiFailure, ApiResult } from '@/api/result';
 import { getI18nLanguage } from '@/i18n/i18n';
+import type { TextKey } from '@/i18n/textKey';
+import type { Translate } from '@/i18n/useTranslation';
 import type { EmailErrorKind } from './types';
 
 /** The HTTP status that the backend client's own error text names. */
@@ -30,7 +32,7 @@ export function classifyEmailLoginError(result: ApiResult | null | undefined): E
   return 'unknown';
 }
 
-const ERROR_KEYS: Record<EmailErrorKind, string> = {
+const ERROR_KEYS: Record<EmailErrorKind, TextKey> = {
   email_conflict: 'auth.emailConflict',
   code_expired: 'auth.emailCodeExpired',
   rate_limited: 'auth.emailRateLimited',
@@ -39,12 +41,12 @@ const ERROR_KEYS: Record<EmailErrorKind, string> = {
   unknown: 'auth.emailLoginFailed',
 };
 
-export function emailLoginErrorKey(kind: EmailErrorKind): string {
+export function emailLoginErrorKey(kind: EmailErrorKind): TextKey {
   return ERROR_KEYS[kind];
 }
 
 /** Why a request failed: in the service's own words, or in those of the screen. */
-export function refusalText(answer: ApiFailure, keyWithoutText: string, t: (key: string) => string): string {
+export function refusalText(answer: ApiFailure, keyWithoutText: TextKey, t: Translate): string {
   if (answer.unanswered) return t('common.networkError');
   return wordsOfService(answer) ?? t(keyWithoutText);
 }

@@ -1,4 +1,5 @@
 import { getDeviceName } from '@/core/identity';
+import type { TextKey } from '@/i18n/textKey';
 import { AppleSignInNativeModule, type AppleLogin } from '@/platform/appleSignIn';
 
 type SocialAuthErrorKind = 'cancelled' | 'unavailable' | 'incomplete' | 'failed';
@@ -65,7 +66,7 @@ export function isSocialAuthCancelled(error: unknown): boolean {
 }
 
 /** The text to show for a failed sign-in; none when the user cancelled it. */
-export function socialAuthErrorKey(error: unknown): string | null {
+export function socialAuthErrorKey(error: unknown): TextKey | null {
   if (isSocialAuthCancelled(error)) return null;
   const kind = error instanceof SocialAuthError ? error.kind : 'failed';
   if (kind === 'unavailable') return 'auth.appleSignInUnavailable';

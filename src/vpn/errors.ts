@@ -1,11 +1,12 @@
 import { appLog } from '@/core/appLog';
 import { i18n } from '@/i18n/i18n';
+import type { TextPart } from '@/i18n/textKey';
 import { VPNError, type DisconnectCause, type VPNErrorCode } from './types';
 
 /** An error with one of the "vpnErrors" texts, in the language of the moment. */
 export function vpnError(
   code: VPNErrorCode,
-  text: string,
+  text: TextPart<'vpnErrors.'>,
   { retryable = true, ...values }: { retryable?: boolean; ms?: number; reason?: string } = {},
 ): VPNError {
   return new VPNError(code, i18n.t(`vpnErrors.${text}`, values), retryable);

@@ -1,5 +1,6 @@
 import type { SupportTicket } from '@/api/endpoints/support';
 import { APP_STORAGE_KEYS, sessionEpoch, storage } from '@/core/storage';
+import type { TextKey } from '@/i18n/textKey';
 import type { PickedFile } from '@/platform/pickers/types';
 import { createEmitter } from '@/tools/emitter';
 import { createStore } from '@/tools/store';
@@ -47,7 +48,7 @@ interface Outbox {
   file: AttachedFile | null;
   isSending: boolean;
   /** Key of the text that says what failed last. */
-  error: string | null;
+  error: TextKey | null;
 }
 
 const EMPTY: Outbox = { sent: [], waiting: [], file: null, isSending: false, error: null };
@@ -187,7 +188,7 @@ export function noteArrival(sent: Sent, ticket: SupportTicket): void {
  * It failed, and the user gets the text back. What was typed since stays in the field; the text then waits beside it,
  * unless nobody is there to see that.
  */
-export function giveBack({ id }: Sent, error: string): void {
+export function giveBack({ id }: Sent, error: TextKey | null): void {
   const { sent, waiting } = outbox.get();
   const failed = sent.find((one) => one.id === id);
   if (!failed || failed.state === 'arrived') return;

@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { apiService } from '@/api/apiService';
 import type { User } from '@/core/records';
 import { storage } from '@/core/storage';
+import type { TextKey } from '@/i18n/textKey';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Pressable } from '@/platform/pressable';
 import { useAuth } from '@/session/useAuth';
@@ -78,7 +79,7 @@ function NameForm({ name, onDone }: { name: string; onDone: () => void }) {
   const { updateUser } = useAuth();
   const { busy, run } = useOneAtATime();
   const [edited, setEdited] = useState(name);
-  const [errorKey, setErrorKey] = useState<string | null>(null);
+  const [errorKey, setErrorKey] = useState<TextKey | null>(null);
 
   const save = async () => {
     const wanted = edited.trim();

@@ -1,6 +1,7 @@
 import { useNavigation } from '@react-navigation/native';
 import { useState } from 'react';
 import { StyleSheet } from 'react-native';
+import type { TextKey } from '@/i18n/textKey';
 import { useTranslation } from '@/i18n/useTranslation';
 import { leaveGuestAccount } from '@/navigation/leaveGuestAccount';
 import { copyText } from '@/platform/clipboard';
@@ -34,7 +35,7 @@ export function ProfileScreen() {
   const { user, subscription, isOwner, isMember, isGuestView } = account;
   const { deviceCount, isRefreshing, pullToRefresh } = useProfileRefresh(useAccountId(), subscription);
   const telegram = useTelegramWay(true);
-  const [notice, setNotice] = useState<{ type: 'success' | 'error'; textKey: string } | null>(null);
+  const [notice, setNotice] = useState<{ type: 'success' | 'error'; textKey: TextKey } | null>(null);
   const renewal = useRenewal((type, textKey) => setNotice({ type, textKey }));
   const [dialog, setDialog] = useState<'logout' | 'identities' | 'paymentMethod' | null>(null);
 

@@ -2,6 +2,7 @@ import { apiService } from '@/api/apiService';
 import { isTrustedPaymentWebUrl } from '@/commerce/paymentUrls';
 import { openExternal } from '@/core/openExternal';
 import { storage } from '@/core/storage';
+import type { TextKey } from '@/i18n/textKey';
 import { onReturn } from '@/platform/appState/onReturn';
 import type { SessionActions } from '@/session/types';
 import { createStore } from '@/tools/store';
@@ -14,7 +15,7 @@ interface CardBindingState {
   busy: boolean;
   hasChanged: boolean;
   /** The key of the text that says what went wrong. */
-  errorKey: string | null;
+  errorKey: TextKey | null;
 }
 
 const FAILED = 'profile.paymentMethodBindingFailed';

@@ -1,5 +1,6 @@
 import type { PaymentHistoryItem } from '@/api/commerceRecords';
 import { formatDate, formatMoney } from '@/i18n/formatting';
+import type { TextKey } from '@/i18n/textKey';
 import type { Translate } from '@/i18n/useTranslation';
 
 const NONE = '—';
@@ -12,14 +13,14 @@ const STATUS_TEXTS = {
   failed: 'payHistory.failed',
 } as const;
 
-const METHOD_TEXTS: ReadonlyMap<string, string> = new Map([
+const METHOD_TEXTS: ReadonlyMap<string, TextKey> = new Map([
   ['sbp', 'common.sbp'],
   ['sberbank', 'common.sberPay'],
   ['bank_card', 'common.card'],
   ['app_store', 'payHistory.appStore'],
 ]);
 
-const PERIOD_TEXTS: ReadonlyMap<string, string> = new Map([
+const PERIOD_TEXTS: ReadonlyMap<string, TextKey> = new Map([
   ['month', 'payHistory.periodMonth'],
   ['three_months', 'payHistory.periodThreeMonths'],
   ['year', 'payHistory.periodYear'],

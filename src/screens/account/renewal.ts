@@ -1,6 +1,7 @@
 import type { ApiService } from '@/api/apiService';
 import type { RenewalChange } from '@/api/endpoints/subscription';
 import type { RenewalRetentionOffer, Subscription } from '@/core/records';
+import type { TextKey } from '@/i18n/textKey';
 import type { SessionActions } from '@/session/types';
 import { createStore } from '@/tools/store';
 import { withTimeout } from '@/tools/withTimeout';
@@ -22,7 +23,7 @@ interface RenewalState {
   reason: RetentionReason | null;
   saving: boolean;
   /** The key of the text to show inside the dialog. */
-  errorKey: string | null;
+  errorKey: TextKey | null;
 }
 
 export interface RenewalServices extends Pick<
@@ -35,7 +36,7 @@ export interface RenewalServices extends Pick<
   /** Tells whether the session is still the one of this call. */
   sameSession(): () => boolean;
   track(name: string, payload?: Record<string, unknown>, meta?: { status: string }): void;
-  say(type: 'success' | 'error', textKey: string): void;
+  say(type: 'success' | 'error', textKey: TextKey): void;
 }
 
 const CLOSED: RenewalState = { visible: false, offer: null, reason: null, saving: false, errorKey: null };

@@ -105,8 +105,8 @@ interface PaymentDialogProps {
 function PaymentDialog({ state: { isChecking, feedback }, onCheck, onClose }: PaymentDialogProps) {
   const { t } = useTranslation();
   const { accent } = useRedesignTokens();
-  const title = t(`payment.${isChecking ? 'checking' : feedback?.title}`);
-  const message = t(`payment.${isChecking ? 'checkingSub' : feedback?.message}`);
+  const title = t(`payment.${isChecking || !feedback ? 'checking' : feedback.title}`);
+  const message = t(`payment.${isChecking || !feedback ? 'checkingSub' : feedback.message}`);
   return (
     <AdaptiveModal
       visible={isChecking || feedback !== null}

@@ -7,6 +7,7 @@ import { APP_STORE_LICENCE_URL, APP_STORE_SUBSCRIPTIONS_URL } from '@/core/apple
 import { APP_CONFIG } from '@/core/config';
 import { openExternal } from '@/core/openExternal';
 import { appleDistribution, isAppStoreBuild } from '@/core/paymentPolicy';
+import type { TextKey } from '@/i18n/textKey';
 import { useTranslation } from '@/i18n/useTranslation';
 import { StoreKitNativeModule, type StoreProduct } from '@/platform/storeKit';
 import { useAuth } from '@/session/useAuth';
@@ -28,7 +29,7 @@ export function StoreKitScreen() {
   const { user, userRole, isGuestMode, refreshSessionAfterPurchase } = useAuth();
   const isEligible = user !== null && userRole === 'owner' && !isGuestMode;
   const { data, isFetching, refetch } = useStoreProducts(isEligible, user?.id);
-  const [message, setMessage] = useState<string | null>(null);
+  const [message, setMessage] = useState<TextKey | null>(null);
   const { busy, run } = useOneAtATime();
   const canPayOnWebsite = useWebsiteLink(isEligible);
 

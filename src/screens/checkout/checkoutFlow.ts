@@ -10,6 +10,7 @@ import { appEvents } from '@/core/events';
 import type { Subscription } from '@/core/records';
 import { storage } from '@/core/storage';
 import { paidUntil } from '@/core/subscription';
+import type { TextKey } from '@/i18n/textKey';
 import type { PaymentWebViewRouteParams, PaySuccessRouteParams } from '@/navigation/routes';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { createStore } from '@/tools/store';
@@ -30,7 +31,7 @@ interface Exits {
   toNewPrices(order: CheckoutOrder): void;
   /** The order has been paid for. */
   leave(): void;
-  say(textKey: string): void;
+  say(textKey: TextKey): void;
   sayFailure(code: string): void;
 }
 

@@ -1,5 +1,6 @@
 import type { Plan } from '@/api/commerceRecords';
 import { termOf } from '@/commerce/planLabels';
+import type { TextKey } from '@/i18n/textKey';
 import type { CheckoutRouteParams } from '@/navigation/routes';
 import { purchaseOrigin } from '@/screens/shared/purchaseOrigin';
 import { nonBlank, numberFrom } from '@/tools/jsonRecord';
@@ -7,7 +8,7 @@ import { nonBlank, numberFrom } from '@/tools/jsonRecord';
 export const ADDON = 'addon';
 
 /** What can be bought, with the name of each term. */
-export const PRODUCT_NAMES: ReadonlyMap<string, string> = new Map([
+export const PRODUCT_NAMES: ReadonlyMap<string, TextKey> = new Map([
   ['month', 'checkout.periodMonth'],
   ['year', 'checkout.periodYear'],
   ['1m', 'checkout.period1m'],

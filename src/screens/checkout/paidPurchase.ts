@@ -1,10 +1,11 @@
 import { termOf } from '@/commerce/planLabels';
 import { inOwnDirection, orderPrice } from '@/i18n/formatting';
+import type { TextKey } from '@/i18n/textKey';
 import type { Translate } from '@/i18n/useTranslation';
 import type { PaySuccessRouteParams } from '@/navigation/routes';
 
 /** What each term is called. Some of the names count the devices that such a plan usually has. */
-const PLANS = new Map<string, { key: string; devices?: number }>([
+const PLANS = new Map<string, { key: TextKey; devices?: number }>([
   ['month', { key: 'paySuccess.planMonth' }],
   ['year', { key: 'paySuccess.planYear' }],
   ['1m', { key: 'paySuccess.plan1mDevices1', devices: 1 }],
@@ -13,7 +14,7 @@ const PLANS = new Map<string, { key: string; devices?: number }>([
   ['addon', { key: 'growth.addonTitle' }],
 ]);
 
-const METHODS = new Map([
+const METHODS = new Map<string, TextKey>([
   ['sbp', 'common.sbp'],
   ['sberbank', 'common.sberPay'],
   ['bank_card', 'common.card'],

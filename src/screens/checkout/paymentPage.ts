@@ -10,6 +10,7 @@ import {
 } from '@/commerce/paymentUrls';
 import { appEvents } from '@/core/events';
 import { storage } from '@/core/storage';
+import type { TextPart } from '@/i18n/textKey';
 import type { PaymentWebViewRouteParams } from '@/navigation/routes';
 import { appState } from '@/platform/appState';
 import { onReturn } from '@/platform/appState/onReturn';
@@ -28,8 +29,8 @@ export interface PaymentPageState {
 
 /** Keys of the texts below "payment". */
 interface PaymentFeedback {
-  title: string;
-  message: string;
+  title: TextPart<'payment.'>;
+  message: TextPart<'payment.'>;
   canRetry?: boolean;
   /** Closing it leaves the page. */
   isEnd?: boolean;
@@ -66,7 +67,7 @@ export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exit
     analyticsService.trackNow(name, { ...about, ...details }, { status: 'failed', errorCode, severity });
   }
 
-  function finishWith(title: string, message: string): void {
+  function finishWith(title: PaymentFeedback['title'], message: PaymentFeedback['message']): void {
     if (isFinished) return;
     isFinished = true;
     show({ title, message, isEnd: true });

@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { paymentIsSeen } from '@/commerce/paymentStatus';
 import { useNetworkStatus } from '@/core/reachability';
 import { hasVpnSubscriptionAccess } from '@/core/subscription';
+import type { TextKey } from '@/i18n/textKey';
 import { useTranslation } from '@/i18n/useTranslation';
 import { isPlaceholderSubscription } from '@/session/placeholders';
 import { useAuth } from '@/session/useAuth';
@@ -42,7 +43,7 @@ function DevicesOfAccount() {
     auth.subscription && !isPlaceholderSubscription(auth.subscription) ? auth.subscription : null;
   const isOnline = useNetworkStatus();
   const [isAdding, setAdding] = useState(false);
-  const [toast, setToast] = useState<{ type: 'success' | 'error'; textKey: string } | null>(null);
+  const [toast, setToast] = useState<{ type: 'success' | 'error'; textKey: TextKey } | null>(null);
   const { list, tunnel, installationId, isLoading, hasFailed, isRefreshing, ...loaded } = useDeviceList(
     isOnline,
     () => setToast({ type: 'error', textKey: 'deviceManage.deleteFailed' }),

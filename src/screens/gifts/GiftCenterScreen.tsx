@@ -2,6 +2,7 @@ import { useFocusEffect, useNavigation } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { isAppStoreBuild } from '@/core/paymentPolicy';
+import { isTextKey } from '@/i18n/i18n';
 import { useTranslation } from '@/i18n/useTranslation';
 import { GIFT_CATALOG_QUERY_KEY, useGiftCatalogQuery, useMyGiftsQuery } from '@/queries/gifts';
 import { queryClient } from '@/queries/queryClient';
@@ -80,9 +81,6 @@ export function GiftCenterScreen() {
   );
 }
 
-/** The statuses that have a text; the service may add others. */
-const STATUSES = ['pending', 'ready', 'redeemed', 'canceled', 'refunded'];
-
 function MyGifts({
   query: { data: orders = [], isLoading, isError, isPaused, isFetching, refetch },
 }: {
@@ -90,6 +88,10 @@ function MyGifts({
 }) {
   const { t } = useTranslation();
   const navigation = useNavigation();
+  const statusText = (status: string) => {
+    const key = `gifts.orderStatus.${status}`;
+    return isTextKey(key) ? t(key) : undefined;
+  };
   // A payment may have ended since, on its own page or after it was closed.
   useFocusEffect(useCallback(() => void refetch({ cancelRefetch: false }), [refetch]));
   return (
@@ -113,7 +115,7 @@ function MyGifts({
               key={id}
               icon="gift"
               label={t('gifts.daysGift', { days })}
-              sub={STATUSES.includes(status) ? t(`gifts.orderStatus.${status}`) : undefined}
+              sub={statusText(status)}
               onPress={() => navigation.navigate('GiftSuccess', { orderId: id })}
               last={index === orders.length - 1}
             />

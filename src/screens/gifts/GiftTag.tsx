@@ -40,7 +40,9 @@ export function GiftTag({ order, code, isReady }: GiftTagProps) {
     <View style={[styles.tag, { backgroundColor: card, borderColor: isReady ? accent : lineStrong }]}>
       <View style={styles.caption}>
         <CREyebrow>{t('gifts.giftCode')}</CREyebrow>
-        <CRChip tone={isReady ? 'accent' : 'good'}>{t(`gifts.orderStatus.${order.status}`)}</CRChip>
+        <CRChip tone={isReady ? 'accent' : 'good'}>
+          {t(`gifts.orderStatus.${isReady ? 'ready' : 'redeemed'}`)}
+        </CRChip>
       </View>
       <LeftToRight>
         <Text

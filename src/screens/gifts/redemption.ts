@@ -3,6 +3,8 @@ import type { GiftPreview } from '@/api/endpoints/commerce';
 import type { ApiFailure } from '@/api/result';
 import { keepGiftCode, readPendingGiftCode } from '@/core/pendingGift';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { isTextKey } from '@/i18n/i18n';
+import type { TextKey } from '@/i18n/textKey';
 import { GIFTS_QUERY_KEY } from '@/queries/gifts';
 import { queryClient } from '@/queries/queryClient';
 import { unfinishedGiftCode } from '@/screens/shared/keptTexts';
@@ -11,16 +13,6 @@ import { createStore } from '@/tools/store';
 import { EMPTY_GIFT_CODE, normalizeGiftCode, parseGiftCodeInput } from './giftCode';
 import { findRedeemed, redeemGift } from './redeemGift';
 
-const GIFT_ERROR_CODES = [
-  'invalid_code_format',
-  'gift_not_found',
-  'gift_not_paid',
-  'gift_already_redeemed',
-  'gift_unavailable',
-  'account_required',
-  'invited_account_not_allowed',
-  'self_redeem_not_allowed',
-];
 /** Refusals after which the code is of no use to anybody. */
 const FINAL_CODES = ['invalid_code_format', 'gift_not_found', 'gift_already_redeemed', 'gift_unavailable'];
 
@@ -34,7 +26,7 @@ interface RedemptionState {
   /** Set once the gift is this account's. */
   daysAdded: number | null;
   /** Key of the message under the field. */
-  messageKey: string | null;
+  messageKey: TextKey | null;
   isPreviewing: boolean;
   isRedeeming: boolean;
 }
@@ -146,8 +138,9 @@ export function createRedemption({ openAccountAccess, refreshAccount }: Redempti
   };
 }
 
-function giftErrorKey(code: string | undefined): string {
-  return `gifts.errors.${code && GIFT_ERROR_CODES.includes(code) ? code : 'generic'}`;
+function giftErrorKey(code: string | undefined): TextKey {
+  const key = `gifts.errors.${code}`;
+  return isTextKey(key) ? key : 'gifts.errors.generic';
 }
 
 /** Leaves another code alone: a link may have brought it later. */

@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { Pressable } from '@/platform/pressable';
 import type { ServiceIncident } from '@/api/endpoints/telemetry';
 import { openExternal } from '@/core/openExternal';
+import { isTextKey } from '@/i18n/i18n';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Text } from '@/platform/text';
 import { AdaptiveModal } from '@/ui/AdaptiveModal';
@@ -61,7 +62,10 @@ function IncidentSheet({ incident, visible, onClose }: IncidentSheetProps) {
   const tokens = useRedesignTokens();
   const { title, summary, details, status, severity, actionUrl, updates } = incident;
   const { color, chip } = toneOf(severity, tokens);
-  const statusText = (value: string) => t(`incidents.status.${value}`, { defaultValue: value });
+  const statusText = (value: string) => {
+    const key = `incidents.status.${value}`;
+    return isTextKey(key) ? t(key) : value;
+  };
   return (
     <AdaptiveModal variant="sheet" scrollable visible={visible} onClose={onClose} accessibilityLabel={title}>
       <CRChip tone={chip} style={styles.chip}>

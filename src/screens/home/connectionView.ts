@@ -1,5 +1,6 @@
 import { getLocationTitle } from '@/servers/countries';
 import type { Location } from '@/core/records';
+import type { TextKey } from '@/i18n/textKey';
 import type { Translate } from '@/i18n/useTranslation';
 
 interface ConnectionFacts {
@@ -95,7 +96,7 @@ export function describeConnection(facts: ConnectionFacts, t: Translate): Connec
   };
 }
 
-function hintForNextConnect({ isAsking, isOnline, hasError }: ConnectionFacts): string {
+function hintForNextConnect({ isAsking, isOnline, hasError }: ConnectionFacts): TextKey {
   if (isAsking) return 'common.wait';
   return isOnline || hasError ? 'home.tapToConnect' : 'common.checkConnection';
 }

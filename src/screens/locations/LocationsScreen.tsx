@@ -10,6 +10,7 @@ import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import type { Location } from '@/core/records';
 import { storage } from '@/core/storage';
 import { useStore } from '@/tools/store';
+import type { TextKey } from '@/i18n/textKey';
 import { useTranslation } from '@/i18n/useTranslation';
 import { useGrowthOffersQuery } from '@/queries/account';
 import { useAuth } from '@/session/useAuth';
@@ -204,16 +205,17 @@ function useAccessRules() {
   const openPlace = defaultPlaceOf(subscription);
   const offers = useGrowthOffersQuery(othersLocked && canUseYooKassa).data?.offers;
   const annual = canUseYooKassa ? offers?.find(({ id }) => id === 'annual') : undefined;
+  const refusal: TextKey = isTrafficEnded
+    ? 'locations.trafficEndedTitle'
+    : isGuestMode
+      ? 'locations.trialEnded'
+      : 'locations.noSubscription';
   return {
     hasVpnAccess,
     isGuestMode,
     isTrafficEnded,
     annualPriceRub: annual?.amountRub,
-    refusal: isTrafficEnded
-      ? 'locations.trafficEndedTitle'
-      : isGuestMode
-        ? 'locations.trialEnded'
-        : 'locations.noSubscription',
+    refusal,
     /** The automatic choice is given as null. */
     isLocked: (location: Location | null) =>
       othersLocked && (location === null || !isAtPlace(location, openPlace)),

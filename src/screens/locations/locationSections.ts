@@ -1,6 +1,7 @@
 import { cityNamesLike } from '@/servers/cityNames';
 import { getLocationSearchText, withCountryDisplayIndexes } from '@/servers/countries';
 import type { Location } from '@/core/records';
+import type { TextPart } from '@/i18n/textKey';
 import type { Translate } from '@/i18n/useTranslation';
 import { searchText } from '@/tools/searchText';
 
@@ -58,7 +59,11 @@ export function buildSections(
   const byIds = (ids: readonly string[]) =>
     ids.flatMap((id) => found.find((location) => location.id === id) ?? []);
   const others = recentIds.filter((id) => !favoriteIds.includes(id));
-  const section = (key: string, kind: LocationSection['kind'], data: Location[]): LocationSection => ({
+  const section = (
+    key: TextPart<'locations.'>,
+    kind: LocationSection['kind'],
+    data: Location[],
+  ): LocationSection => ({
     key,
     title: t(`locations.${key}`),
     kind,

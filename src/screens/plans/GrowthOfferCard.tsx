@@ -12,7 +12,7 @@ import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
 import { FONT_SCALE, Fonts } from '@/ui/tokens';
 
-const FEATURES = ['growth.featureTraffic', 'growth.featureLocations', 'growth.featureSpeed'];
+const FEATURES = ['growth.featureTraffic', 'growth.featureLocations', 'growth.featureSpeed'] as const;
 
 /** What the offer costs, what it holds, and the way to get it. */
 export function GrowthOfferCard({ offer, onPress }: { offer: GrowthOfferItem; onPress: () => void }) {

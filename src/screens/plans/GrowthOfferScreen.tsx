@@ -5,6 +5,7 @@ import { StyleSheet, View } from 'react-native';
 import type { GrowthOfferItem } from '@/api/commerceRecords';
 import { trackPaywallViewedPushEvent } from '@/api/pushEvents';
 import { orderPrice } from '@/i18n/formatting';
+import type { TextKey } from '@/i18n/textKey';
 import { useTranslation } from '@/i18n/useTranslation';
 import type { RouteParams } from '@/navigation/routes';
 import { useGrowthOffersQuery } from '@/queries/account';
@@ -158,7 +159,7 @@ export function GrowthOfferScreen() {
 }
 
 /** The key of the order's name; undefined where the checkout finds one by itself. */
-function labelOf({ kind, periodId }: GrowthOfferItem): string | undefined {
+function labelOf({ kind, periodId }: GrowthOfferItem): TextKey | undefined {
   if (kind === 'traffic_addon') return 'growth.addonTitle';
   return termOf(periodId) === 'year' ? 'growth.yearForDevices' : undefined;
 }

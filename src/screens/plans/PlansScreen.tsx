@@ -5,6 +5,7 @@ import { StyleSheet, View } from 'react-native';
 import { trackPaywallViewedPushEvent } from '@/api/pushEvents';
 import type { CurrentPaidPlan } from '@/api/commerceRecords';
 import { localizedPlanTitle, planOrderLabel, planPeriodName } from '@/commerce/planLabels';
+import type { TextKey } from '@/i18n/textKey';
 import { useTranslation } from '@/i18n/useTranslation';
 import type { RouteParams } from '@/navigation/routes';
 import { useWindowMetrics } from '@/platform/appearance';
@@ -26,7 +27,7 @@ import { choosePlan, termFrom, type PlanChoice, type PlanRow, type Term, type Wi
 import { PlanOption } from './PlanOption';
 import { PlanSummary } from './PlanSummary';
 
-const SHORT_NAMES: Record<Term, string> = {
+const SHORT_NAMES: Record<Term, TextKey> = {
   month: 'plans.periodMonthShort',
   '3m': 'plans.period3m',
   year: 'plans.periodYearShort',

@@ -1,10 +1,12 @@
+import type { TextKey, TextPart } from '@/i18n/textKey';
+
 interface OfferCopy {
-  eyebrow: string;
-  title: string;
-  body: string;
+  eyebrow: TextKey;
+  title: TextKey;
+  body: TextKey;
 }
 
-const copy = (eyebrow: string, name: string): OfferCopy => ({
+const copy = (eyebrow: TextPart<'growth.'>, name: TextPart<'growth.', 'Title'>): OfferCopy => ({
   eyebrow: `growth.${eyebrow}`,
   title: `growth.${name}Title`,
   body: `growth.${name}Body`,

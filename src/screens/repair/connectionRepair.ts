@@ -127,7 +127,7 @@ export function createConnectionRepair() {
     const answer = await deliver(sent, null);
     if (!isSameSession()) return null;
     if (!answer.success) {
-      giveBack(sent, '');
+      giveBack(sent, null);
       return null;
     }
     upsertSupportTicketInCache(answer.data);

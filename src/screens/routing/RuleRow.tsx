@@ -1,5 +1,6 @@
 import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
+import type { TextKey } from '@/i18n/textKey';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Pressable } from '@/platform/pressable';
 import type { CustomRule } from '@/routing/preferences';
@@ -38,7 +39,7 @@ export const RuleRow = memo(function RuleRow({ rule, first, last, onRemove }: Ru
   );
 });
 
-const MODE_LABELS: { readonly [mode in CustomRule['mode']]?: string } = {
+const MODE_LABELS: { readonly [mode in CustomRule['mode']]?: TextKey } = {
   bypass: 'routing.viaDirect',
   block: 'routing.viaBlock',
 };

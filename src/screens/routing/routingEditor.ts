@@ -1,5 +1,6 @@
 import type { SubscriptionCache } from '@/catalogue/subscriptionCache';
 import type { storage } from '@/core/storage';
+import type { TextKey } from '@/i18n/textKey';
 import type { Outbound, RuleMatch } from '@/routing/overlayTypes';
 import { parseOverlay, summarizeOverlay } from '@/routing/overlay';
 import { DEFAULT_ROUTING_PREFS, type CustomRule, type RoutingPrefs } from '@/routing/preferences';
@@ -30,7 +31,7 @@ interface Editing {
   listCounts: Record<Outbound, number> | null;
   isApplying: boolean;
   /** The key of a text about what came of it. */
-  notice: { type: 'success' | 'error'; text: string } | null;
+  notice: { type: 'success' | 'error'; text: TextKey } | null;
 }
 
 /** The user's routing choices while they are being changed. */

@@ -1,3 +1,4 @@
+import type { TextKey } from '@/i18n/textKey';
 import type { VPNModule } from '@/platform/vpnModule';
 import { searchText } from '@/tools/searchText';
 import { createStore } from '@/tools/store';
@@ -51,8 +52,8 @@ export function createSplitTunnel(native: NativeLists | undefined) {
     patch({ excluded });
   }
 
-  /** The key of the text that says why nothing was saved; null when all is. */
-  async function save(): Promise<string | null> {
+  /** The text that says why nothing was saved; null when all is. */
+  async function save(): Promise<TextKey | null> {
     const { excluded, isSaving } = store.get();
     if (isSaving) return null;
     if (!native?.setSplitTunnelApps) return 'splitTunnel.unsupported';

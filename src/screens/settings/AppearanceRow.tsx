@@ -1,11 +1,12 @@
 import { StyleSheet, View } from 'react-native';
+import type { TextKey } from '@/i18n/textKey';
 import { useTranslation } from '@/i18n/useTranslation';
 import { CRRow } from '@/ui/CRRow';
 import { useRedesignTokens } from '@/ui/redesign';
 import { SegmentedControl } from '@/ui/SegmentedControl';
 import { useTheme, type ThemePreference } from '@/ui/theme';
 
-const LABELS: Record<ThemePreference, string> = {
+const LABELS: Record<ThemePreference, TextKey> = {
   system: 'settings.themeAuto',
   light: 'settings.themeLight',
   dark: 'settings.themeDark',

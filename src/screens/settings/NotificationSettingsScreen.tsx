@@ -1,6 +1,7 @@
 import { useNavigation } from '@react-navigation/native';
 import { useEffect } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
+import type { TextPart } from '@/i18n/textKey';
 import { useTranslation } from '@/i18n/useTranslation';
 import { useForAccount } from '@/session/useForAccount';
 import { useStore } from '@/tools/store';
@@ -24,8 +25,13 @@ export function NotificationSettingsScreen() {
   const isPushOff = usePushState().isOn === false;
   useEffect(() => void editor.load(), [editor]);
 
-  const text = (key: string) => t(`notificationSettings.${key}`);
-  const switchRow = (name: string, on: boolean, choose: (on: boolean) => void, sub = text(`${name}Sub`)) => ({
+  const text = (key: TextPart<'notificationSettings.'>) => t(`notificationSettings.${key}`);
+  const switchRow = (
+    name: TextPart<'notificationSettings.', 'Title'>,
+    on: boolean,
+    choose: (on: boolean) => void,
+    sub = text(`${name}Sub`),
+  ) => ({
     label: text(`${name}Title`),
     sub,
     right: (

@@ -5,6 +5,7 @@ import { APP_CONFIG, APP_STORE_URL, getAppVersion, TELEGRAM_BOT_USERNAME } from 
 import { APPLICATION_ID } from '@/core/constants';
 import { openExternal } from '@/core/openExternal';
 import { findLanguageOption, formatLanguageLabel } from '@/i18n/languages';
+import type { TextKey, TextPart } from '@/i18n/textKey';
 import { useTranslation } from '@/i18n/useTranslation';
 import { openCorvathTelegramBot } from '@/messaging/telegramBot';
 import { LogoutButton } from '@/screens/shared/LogoutButton';
@@ -51,7 +52,10 @@ export function SettingsScreen() {
   const [sheet, setSheet] = useState<Sheet | null>(null);
   const close = () => setSheet(null);
 
-  const switchFor = (label: string, { on, choose }: { on: boolean; choose: (on: boolean) => void }) => ({
+  const switchFor = (
+    label: TextKey & TextPart<'', 'Sub'>,
+    { on, choose }: { on: boolean; choose: (on: boolean) => void },
+  ) => ({
     label: t(label),
     sub: t(`${label}Sub`),
     right: <CRSwitch value={on} onValueChange={choose} accessibilityLabel={t(label)} />,

@@ -1,11 +1,11 @@
+import type { TextKey } from '@/i18n/textKey';
 import type { IconName } from '@/ui/icons';
 
 interface FaqEntry {
   id: string;
   icon: IconName;
-  /** Keys of the texts. */
-  question: string;
-  answer: string;
+  question: TextKey;
+  answer: TextKey;
 }
 
 /** What users ask most. */

@@ -2,6 +2,7 @@ import { useNavigation } from '@react-navigation/native';
 import { useRef, useState } from 'react';
 import { forgetAwaitedSignIn } from '@/core/awaitedSignIn';
 import { storage } from '@/core/storage';
+import type { TextKey } from '@/i18n/textKey';
 import { useTranslation } from '@/i18n/useTranslation';
 import { leaveGuestAccount } from '@/navigation/leaveGuestAccount';
 import { showAlert } from '@/platform/alerts';
@@ -17,7 +18,7 @@ export function useTelegramWay(isBinding: boolean, onDone?: () => void, onOpen?:
   const { startTelegramLinking } = useAuth();
   const newest = useRef(0);
   const [busy, setBusy] = useState(false);
-  const [errorKey, setErrorKey] = useState<string | null>(null);
+  const [errorKey, setErrorKey] = useState<TextKey | null>(null);
 
   const offerSignIn = () => {
     const openSignIn = () => navigation.navigate('AccountAccess', { intent: 'login' });

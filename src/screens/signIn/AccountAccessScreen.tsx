@@ -1,6 +1,7 @@
 import { useNavigation, useRoute, type RouteProp } from '@react-navigation/native';
 import { StyleSheet, View } from 'react-native';
 import type { RouteParams } from '@/navigation/routes';
+import type { TextKey } from '@/i18n/textKey';
 import { useTranslation } from '@/i18n/useTranslation';
 import { CRButton } from '@/ui/CRButton';
 import { CRScreen } from '@/ui/CRScreen';
@@ -69,12 +70,12 @@ export function AccountAccessScreen() {
 
 type Intent = 'login' | 'save';
 
-function titleOf(intent: Intent, isAllLinked: boolean): string {
+function titleOf(intent: Intent, isAllLinked: boolean): TextKey {
   if (intent === 'login') return 'accountAccess.loginTitle';
   return isAllLinked ? 'accountAccess.linkedTitle' : 'accountAccess.saveTitle';
 }
 
-function bodyOf(intent: Intent, showsEmail: boolean, showsTelegram: boolean): string {
+function bodyOf(intent: Intent, showsEmail: boolean, showsTelegram: boolean): TextKey {
   if (intent === 'login') return 'accountAccess.loginBody';
   if (showsEmail && showsTelegram) return 'accountAccess.saveBody';
   if (showsEmail) return 'accountAccess.emailOnlyBody';

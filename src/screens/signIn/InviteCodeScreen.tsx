@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import { Keyboard, StyleSheet, View } from 'react-native';
 import { apiService } from '@/api/apiService';
 import { getDeviceId, getDeviceName, getDeviceType } from '@/core/identity';
+import type { TextKey } from '@/i18n/textKey';
 import { useTranslation } from '@/i18n/useTranslation';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { CRButton } from '@/ui/CRButton';
@@ -62,7 +63,7 @@ function ValidityNote() {
   );
 }
 
-const REFUSALS: Readonly<Record<string, string>> = {
+const REFUSALS: Readonly<Record<string, TextKey>> = {
   invite_code_unavailable: 'invite.codeUnavailable',
   invite_rate_limited: 'invite.rateLimited',
   invite_owner_inactive: 'invite.ownerInactive',

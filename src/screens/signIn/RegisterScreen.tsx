@@ -5,6 +5,7 @@ import { apiService } from '@/api/apiService';
 import type { ApiFailure } from '@/api/result';
 import { forgetAwaitedSignIn, keepAwaitedSignIn } from '@/core/awaitedSignIn';
 import { normalizeEmail } from '@/core/emailAddress';
+import type { TextKey } from '@/i18n/textKey';
 import { useTranslation } from '@/i18n/useTranslation';
 import { leaveGuestAccount } from '@/navigation/leaveGuestAccount';
 import { Pressable } from '@/platform/pressable';
@@ -86,7 +87,7 @@ function useRegistration() {
 
   const error = (text: string): RequestNotice => ({ type: 'error', text });
   /** The service explains itself in Russian: what is known is told in the user's language. */
-  const refusal = (answer: ApiFailure, keyWithoutText: string) => {
+  const refusal = (answer: ApiFailure, keyWithoutText: TextKey) => {
     const kind = classifyEmailLoginError(answer);
     return error(kind === 'unknown' ? refusalText(answer, keyWithoutText, t) : t(emailLoginErrorKey(kind)));
   };

@@ -9,7 +9,7 @@ const WHY_NO_GUEST = {
   network: 'auth.guestAwaitsNetwork',
   service: 'auth.guestAwaitsService',
   device: 'auth.anonymousStartError',
-};
+} as const;
 
 /** Why nobody is signed in, when the user didn't ask for it, and the way to stop a tunnel that still runs. */
 export function SessionEnd() {

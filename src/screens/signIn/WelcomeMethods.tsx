@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { BrandAppIcon } from '@/ui/BrandAppIcon';
 import { RecoveryActions } from '@/screens/shared/RecoveryActions';
 import { APP_CONFIG } from '@/core/config';
+import type { TextKey } from '@/i18n/textKey';
 import { useTranslation } from '@/i18n/useTranslation';
 import { Text } from '@/platform/text';
 import { CRButton } from '@/ui/CRButton';
@@ -103,7 +104,7 @@ function Brand() {
 function Terms({ onOpen }: { onOpen: (address: string) => void }) {
   const { t } = useTranslation();
   const { accentInk } = useRedesignTokens();
-  const link = (key: string, address: string) => (
+  const link = (key: TextKey, address: string) => (
     <Text role="link" style={[styles.link, { color: accentInk }]} onPress={() => onOpen(address)}>
       {t(key)}
     </Text>

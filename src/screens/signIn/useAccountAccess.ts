@@ -3,6 +3,7 @@ import { apiService } from '@/api/apiService';
 import { forgetAwaitedSignIn, keepAwaitedSignIn } from '@/core/awaitedSignIn';
 import { isValidEmail, normalizeEmail } from '@/core/emailAddress';
 import { storage } from '@/core/storage';
+import type { TextKey } from '@/i18n/textKey';
 import { emailLoginErrorKey } from '@/session/signInErrors';
 import { useAuth } from '@/session/useAuth';
 import { useSessionEntry } from '@/session/useSessionEntry';
@@ -55,7 +56,7 @@ export function useAccountAccess(isBinding: boolean) {
     if (!isBinding) leave();
   });
 
-  const signIn = async (to: string): Promise<string | null> => {
+  const signIn = async (to: string): Promise<TextKey | null> => {
     const result = await loginWithEmail(to, code);
     if (result.ok) {
       finish();
@@ -67,7 +68,7 @@ export function useAccountAccess(isBinding: boolean) {
       : emailLoginErrorKey(result.errorCode);
   };
 
-  const bind = async (to: string, challengeId: string): Promise<string | null> => {
+  const bind = async (to: string, challengeId: string): Promise<TextKey | null> => {
     const isCurrent = storage.sameSession();
     const answer = await apiService.emailBindVerify(challengeId, code);
     if (!isCurrent()) return null;

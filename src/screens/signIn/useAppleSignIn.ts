@@ -1,12 +1,13 @@
 import { apiService } from '@/api/apiService';
 import { storage } from '@/core/storage';
+import type { TextKey } from '@/i18n/textKey';
 import { signInWithApple, socialAuthErrorKey } from '@/session/socialSignIn';
 import { useSessionEntry } from '@/session/useSessionEntry';
 
 interface AppleOutcome {
   entered: boolean;
   /** The text to show, if any. */
-  errorKey: string | null;
+  errorKey: TextKey | null;
 }
 
 const SILENT: AppleOutcome = { entered: false, errorKey: null };

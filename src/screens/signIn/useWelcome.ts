@@ -4,6 +4,7 @@ import { SUPPORT_TELEGRAM_URL } from '@/core/config';
 import { forgetAwaitedSignIn, keepAwaitedSignIn } from '@/core/awaitedSignIn';
 import { normalizeEmail } from '@/core/emailAddress';
 import { openExternal } from '@/core/openExternal';
+import type { TextKey } from '@/i18n/textKey';
 import { useTranslation } from '@/i18n/useTranslation';
 import { showAlert } from '@/platform/alerts';
 import { classifyEmailLoginError, emailLoginErrorKey } from '@/session/signInErrors';
@@ -36,7 +37,7 @@ export function useWelcome(initialEmail: string) {
     setSentTo(address);
   });
 
-  const error = (key: string): RequestNotice => ({ type: 'error', text: t(key) });
+  const error = (key: TextKey): RequestNotice => ({ type: 'error', text: t(key) });
 
   const sendCode = () => {
     const address = normalizeEmail(email);

@@ -1,4 +1,5 @@
 import { StyleSheet, View } from 'react-native';
+import type { TextKey } from '@/i18n/textKey';
 import { useTranslation } from '@/i18n/useTranslation';
 import type { PickSource } from '@/platform/pickers/types';
 import { Pressable } from '@/platform/pressable';
@@ -10,7 +11,7 @@ import { useRedesignTokens } from '@/ui/redesign';
 import { SvgIcon } from '@/ui/SvgIcon';
 import type { Attachment } from './useAttachment';
 
-const SOURCES: readonly { source: PickSource; icon: IconName; title: string; hint: string }[] = [
+const SOURCES: readonly { source: PickSource; icon: IconName; title: TextKey; hint: TextKey }[] = [
   { source: 'camera', icon: 'camera', title: 'common.camera', hint: 'supportChat.cameraHint' },
   { source: 'gallery', icon: 'image', title: 'common.gallery', hint: 'supportChat.galleryHint' },
   { source: 'files', icon: 'file-text', title: 'supportChat.files', hint: 'supportChat.filesHint' },

@@ -1,5 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import type { SupportTicket } from '@/api/endpoints/support';
+import type { TextKey } from '@/i18n/textKey';
 import { useTranslation } from '@/i18n/useTranslation';
 import { CRText } from '@/ui/CRText';
 import { useRedesignTokens } from '@/ui/redesign';
@@ -43,7 +44,7 @@ export function ChatHeader({ ticket, onBack, onActions }: ChatHeaderProps) {
   );
 }
 
-function statusKey(ticket: SupportTicket | null): string {
+function statusKey(ticket: SupportTicket | null): TextKey {
   if (!ticket) return 'supportChat.newTicket';
   if (ticket.status === 'answered') return 'supportChat.hasAnswer';
   return ticket.status === 'closed' ? 'supportChat.closed' : 'supportChat.responseTime';

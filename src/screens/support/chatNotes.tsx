@@ -18,7 +18,7 @@ const TOPICS = [
   'supportChat.quickPayment',
   'supportChat.quickDevice',
   'supportChat.quickOther',
-];
+] as const;
 
 export function QuickReplies({ disabled, onPick }: { disabled: boolean; onPick: (text: string) => void }) {
   const { t } = useTranslation();

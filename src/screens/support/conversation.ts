@@ -2,6 +2,7 @@ import { replaceEqualDeep } from '@tanstack/react-query';
 import { apiService } from '@/api/apiService';
 import type { SupportMessage, SupportTicket } from '@/api/endpoints/support';
 import { storage } from '@/core/storage';
+import type { TextKey } from '@/i18n/textKey';
 import { readMessages, readTickets, settleOutbox } from '@/messaging/support/delivery';
 import {
   arrivals,
@@ -34,7 +35,7 @@ interface ConversationState {
   isRefreshing: boolean;
   isClosing: boolean;
   /** Key of the text that says what went wrong last, other than with a message of the user. */
-  error: string | null;
+  error: TextKey | null;
   /** Grows with everything that the user sends. */
   sent: number;
 }
@@ -287,7 +288,7 @@ export function createConversation() {
       outbox.patch({ waiting: waiting.slice(1) });
       return sendTyped(next.text, next.hasFile);
     },
-    showError: (error: string | null) => patch({ error }),
+    showError: (error: TextKey | null) => patch({ error }),
   };
 }
 

@@ -1,6 +1,7 @@
 import { apiService } from '@/api/apiService';
 import type { SupportMessage, SupportTicket } from '@/api/endpoints/support';
 import { storage } from '@/core/storage';
+import type { TextKey } from '@/i18n/textKey';
 import { deliver } from '@/messaging/support/delivery';
 import {
   beginSending,
@@ -60,7 +61,7 @@ export function createSending(chat: Chat) {
     if (supportDraft.get() === '') returnWaiting();
   }
 
-  function fail(sent: Sent, error: string): void {
+  function fail(sent: Sent, error: TextKey): void {
     giveBack(sent, error);
     triggerHaptic('error');
   }

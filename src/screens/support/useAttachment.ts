@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import type { TextKey } from '@/i18n/textKey';
 import { useTranslation } from '@/i18n/useTranslation';
 import { outbox } from '@/messaging/support/outbox';
 import { pickers } from '@/platform/pickers';
@@ -28,7 +29,7 @@ export function useAttachment(conversation: Conversation) {
   const isPicking = useRef(false);
 
   const replace = (file: PickedFile | null) => outbox.patch({ file });
-  const fail = (error: string) => {
+  const fail = (error: TextKey) => {
     conversation.showError(error);
     triggerHaptic('error');
   };
@@ -61,7 +62,7 @@ export function useAttachment(conversation: Conversation) {
       report(answer.code, answer.message);
       const isClosed = answer.code === 'permission' && source !== 'files';
       fail(isClosed ? `supportChat.${source}Permission` : 'supportChat.attachError');
-      if (answer.isFinal) offerSystemSettings(t, { title: t(`supportChat.${source}Permission`) });
+      if (isClosed && answer.isFinal) offerSystemSettings(t, { title: t(`supportChat.${source}Permission`) });
     } catch (error) {
       report('launch_failed', messageOf(error));
       fail('supportChat.attachError');

@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { apiService } from '@/api/apiService';
 import type { ApiFailure } from '@/api/result';
 import { getDeviceId, getDeviceName, getDeviceType } from '@/core/identity';
+import type { TextKey } from '@/i18n/textKey';
 import { useTranslation } from '@/i18n/useTranslation';
 import { useSessionEntry } from '@/session/useSessionEntry';
 import { useOneAtATime } from '@/ui/useOneAtATime';
@@ -62,7 +63,7 @@ function useClaim() {
   const enterSession = useSessionEntry();
   const { busy, run } = useOneAtATime();
   const [digits, setDigits] = useState('');
-  const [errorKey, setErrorKey] = useState<string | null>(null);
+  const [errorKey, setErrorKey] = useState<TextKey | null>(null);
 
   const claim = async () => {
     const [deviceId, deviceName] = await Promise.all([getDeviceId(), getDeviceName()]);
@@ -87,7 +88,7 @@ function useClaim() {
   };
 }
 
-function refusalKey({ errorCode, httpStatus }: ApiFailure): string {
+function refusalKey({ errorCode, httpStatus }: ApiFailure): TextKey {
   if (errorCode === 'device_limit_exceeded') return 'tv.slotsFull';
   return httpStatus && httpStatus < 500 ? 'tv.pairFailed' : 'common.checkConnection';
 }

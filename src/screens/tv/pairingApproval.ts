@@ -1,13 +1,13 @@
 import type { apiService } from '@/api/apiService';
 import type { storage } from '@/core/storage';
+import type { TextKey } from '@/i18n/textKey';
 import { createStore, type Store } from '@/tools/store';
 import { tvPairingErrorKey } from './pairingLink';
 
 interface Approval {
   /** Known once the service has told about the TV; only then can it be approved. */
   deviceName: string | null;
-  /** A translation key. */
-  errorKey: string | null;
+  errorKey: TextKey | null;
   isApproved: boolean;
   isApproving: boolean;
 }

@@ -1,5 +1,6 @@
 import { APP_CONFIG } from '@/core/config';
 import { URL_SCHEME } from '@/core/constants';
+import type { TextKey } from '@/i18n/textKey';
 
 /** What pairs a TV with an account: public, unlike the secret that only the TV knows. */
 const CHALLENGE = /^[0-9a-f]{32}$/;
@@ -24,7 +25,7 @@ export function tvPairingVerificationCode(challenge: string): string {
   return challenge.slice(-4).toUpperCase();
 }
 
-const REFUSALS: ReadonlyMap<string | undefined, string> = new Map([
+const REFUSALS: ReadonlyMap<string | undefined, TextKey> = new Map([
   ['pairing_expired', 'tv.pairingExpired'],
   ['pairing_already_approved', 'tv.pairingAlreadyApproved'],
   ['subscription_inactive', 'tv.paidSubscriptionRequired'],
@@ -33,6 +34,6 @@ const REFUSALS: ReadonlyMap<string | undefined, string> = new Map([
 ]);
 
 /** The text for a refusal of the service, by its code. */
-export function tvPairingErrorKey(code?: string): string {
+export function tvPairingErrorKey(code?: string): TextKey {
   return REFUSALS.get(code) ?? 'tv.qrUnavailable';
 }

@@ -1,6 +1,7 @@
 import type { apiService } from '@/api/apiService';
 import type { getDeviceId, getDeviceName } from '@/core/identity';
 import { sessionEpoch } from '@/core/storage';
+import type { TextKey } from '@/i18n/textKey';
 import type { SessionGrantAnswer } from '@/session/enterSession';
 import type { SessionEntry } from '@/session/useSessionEntry';
 import { asRecord } from '@/tools/jsonRecord';
@@ -11,8 +12,7 @@ import { tvPairingErrorKey, tvPairingUrl } from './pairingLink';
 interface QrPairingState {
   /** While a phone can still follow the code. */
   challenge: string | null;
-  /** A translation key. */
-  errorKey: string | null;
+  errorKey: TextKey | null;
   isSigningIn: boolean;
 }
 
@@ -40,7 +40,7 @@ export function createQrPairing({ api, identity, isInForeground, enter }: QrPair
   const store = createStore(LOADING);
   let attempt = new AbortController();
 
-  const fail = (errorKey: string) => store.set({ ...LOADING, errorKey });
+  const fail = (errorKey: TextKey) => store.set({ ...LOADING, errorKey });
 
   function renew(): void {
     attempt.abort();

@@ -1,4 +1,5 @@
 import type { SubscriptionAccess } from '@/core/records';
+import type { TextKey } from '@/i18n/textKey';
 
 export interface TvSessionFacts {
   access: Pick<
@@ -19,8 +20,16 @@ export interface TvSessionFacts {
   hasError: boolean;
 }
 
-/** What the TV's first panel says, as translation keys, and whether its button can do anything. */
-export function describeTvSession(facts: TvSessionFacts) {
+interface TvSessionTexts {
+  title: TextKey;
+  status: TextKey | null;
+  account: TextKey;
+  action: TextKey;
+  canAct: boolean;
+}
+
+/** What the TV's first panel says, and whether its button can do anything. */
+export function describeTvSession(facts: TvSessionFacts): TvSessionTexts {
   const { isConnected, isSettingUp, isDisconnecting } = facts;
   const isRunning = isConnected || isSettingUp;
   // Used-up traffic comes back without a word of the service: the connection's gate finds out.
@@ -35,14 +44,14 @@ export function describeTvSession(facts: TvSessionFacts) {
   };
 }
 
-function titleOf({ isKnown, isConnected, isSettingUp, isDisconnecting }: TvSessionFacts): string {
+function titleOf({ isKnown, isConnected, isSettingUp, isDisconnecting }: TvSessionFacts): TextKey {
   if (isDisconnecting) return 'home.disconnecting';
   if (isSettingUp) return 'home.connecting';
   if (isConnected) return 'home.protected';
   return isKnown ? 'home.unprotected' : 'common.wait';
 }
 
-function statusOf(facts: TvSessionFacts) {
+function statusOf(facts: TvSessionFacts): TextKey | null {
   const { access, isSyncPending, isOnline, hasDeviceLimit, hasError, isSettingUp } = facts;
   // Without a network nothing else can be mended, or even known.
   if (!isOnline) return 'home.offlineSub';
@@ -51,7 +60,7 @@ function statusOf(facts: TvSessionFacts) {
   return hasError && !isSettingUp ? 'tv.connectFailed' : null;
 }
 
-function accountOf({ access, isSyncPending }: TvSessionFacts): string {
+function accountOf({ access, isSyncPending }: TvSessionFacts): TextKey {
   if (isSyncPending) return 'common.loading';
   if (access.isFreeTier) return 'tv.free';
   if (access.isTrial) return 'tv.trial';

@@ -4,6 +4,7 @@ import type { Location } from '@/core/records';
 import { storage } from '@/core/storage';
 import { automaticLocation } from '@/core/storedChoices';
 import { isTrafficBack, resolveSubscriptionAccess } from '@/core/subscription';
+import type { TextKey } from '@/i18n/textKey';
 import { isAccountUnknown } from '@/session/placeholders';
 import { useAuth } from '@/session/useAuth';
 import { createDoubleTapGuard } from '@/tools/doubleTap';
@@ -25,7 +26,7 @@ export function useTvSession() {
   const isReconnecting = useReconnectScheduled();
   const isOnline = useNetworkStatus();
   const { busy, run } = useOneAtATime();
-  const [errorKey, setErrorKey] = useState<string | null>(null);
+  const [errorKey, setErrorKey] = useState<TextKey | null>(null);
   const [selected, setSelected] = useState<Location | null>(null);
   const attempts = useRef(0);
   const [guard] = useState(createDoubleTapGuard);
@@ -39,11 +40,11 @@ export function useTvSession() {
   const isSettingUp = !isConnected && !isDisconnecting && (vpn.isBusy || isReconnecting);
 
   /** The work's result says what went wrong, as a translation key. */
-  const perform = (work: (isSameSession: () => boolean) => Promise<string | null>) =>
+  const perform = (work: (isSameSession: () => boolean) => Promise<TextKey | null>) =>
     void run(async () => {
       const isSameSession = storage.sameSession();
       setErrorKey(null);
-      const failure = await work(isSameSession).catch(() => 'common.checkConnection');
+      const failure = await work(isSameSession).catch((): TextKey => 'common.checkConnection');
       if (isSameSession()) setErrorKey(failure);
     });
 

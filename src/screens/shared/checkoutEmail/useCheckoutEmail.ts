@@ -4,6 +4,7 @@ import { apiService } from '@/api/apiService';
 import { normalizeEmail } from '@/core/emailAddress';
 import { storage } from '@/core/storage';
 import { leaveGuestAccount } from '@/navigation/leaveGuestAccount';
+import type { TextKey } from '@/i18n/textKey';
 import { useTranslation } from '@/i18n/useTranslation';
 import { givenEmail } from '@/screens/shared/keptTexts';
 import { useAuth } from '@/session/useAuth';
@@ -28,7 +29,7 @@ export function useCheckoutEmail(): CheckoutEmailBinding {
   const navigation = useNavigation();
   const [email, setEmail] = useState(() => user?.email || givenEmail.get());
   const [busy, setBusy] = useState(false);
-  const [errorKey, setErrorKey] = useState<string | null>(null);
+  const [errorKey, setErrorKey] = useState<TextKey | null>(null);
   const isSaving = useRef(false);
 
   const save = async () => {

@@ -12,7 +12,7 @@ import { weekOf, type WeekDay } from './streak';
 import type { Streak } from '@/api/endpoints/telemetry';
 import { streakTone } from './tone';
 
-const DAY_LABELS = ['weekMon', 'weekTue', 'weekWed', 'weekThu', 'weekFri', 'weekSat', 'weekSun'];
+const DAY_LABELS = ['weekMon', 'weekTue', 'weekWed', 'weekThu', 'weekFri', 'weekSat', 'weekSun'] as const;
 
 export function StreakCard({ streak }: { streak: Streak }) {
   const { t } = useTranslation();
@@ -20,7 +20,7 @@ export function StreakCard({ streak }: { streak: Streak }) {
   const { current, best, state, protectedSince } = streak;
   const tone = streakTone(state, tokens);
   const since = protectedSince ? t('streak.protectedSince', { date: formatDate(protectedSince) }) : '';
-  const label = t('streak.daysInRowLabel', { count: current, defaultValue: t('streak.daysInRow') });
+  const label = t('streak.daysInRowLabel', { count: current });
   return (
     <CRCard padding={16}>
       <View style={styles.head}>
@@ -38,7 +38,7 @@ export function StreakCard({ streak }: { streak: Streak }) {
       </View>
       <View style={styles.week}>
         {weekOf(streak).map((day, index) => (
-          <Day key={index} label={t(`streak.${DAY_LABELS[index]}`)} day={day} color={tone.color} />
+          <Day key={index} label={t(`streak.${DAY_LABELS[index]!}`)} day={day} color={tone.color} />
         ))}
       </View>
       {state === 'broken' ? (

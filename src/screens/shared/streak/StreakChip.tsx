@@ -19,7 +19,7 @@ export function StreakChip({ days, state, isShort, onPress }: StreakChipProps) {
   const { t } = useTranslation();
   const tone = streakTone(state, useRedesignTokens());
   const count = Math.max(0, days);
-  const text = `${count} ${t('streak.daysInRowLabel', { count, defaultValue: t('streak.daysInRow') })}`;
+  const text = `${count} ${t('streak.daysInRowLabel', { count })}`;
   return (
     <Pressable
       role="button"
