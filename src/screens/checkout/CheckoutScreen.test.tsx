@@ -210,6 +210,18 @@ test('a plan that another device of the account has bought meanwhile is told of 
   expect(shop.payments()).toHaveLength(0);
 });
 
+test('a payment that is found out while the checkout is in view no longer waits there', async () => {
+  await openCheckout(MONTH);
+  await pay('399');
+  await waitFor(() => expect(route()?.name).toBe('PaymentWebView'));
+  await back();
+  await screen.findByText('Return to payment');
+  await act(() => settleOpenPayments());
+  await shop.pay(shop.payments()[0]!.id);
+  await act(() => settleOpenPayments());
+  await waitFor(() => expect(screen.queryByText('Return to payment')).toBeNull());
+});
+
 test('a payment that goes through just before the next press is told of once, and no longer waits', async () => {
   await openCheckout(MONTH, { subscription: null });
   await pay('399');

@@ -187,10 +187,11 @@ export function createCheckoutFlow(checkoutSessionId: string, exits: Exits) {
       if (result && request) goOn(result, paramsOf(request));
     },
 
-    /** Learns until the result is called that the payment has gone through on its page. */
+    /** Learns until the result is called that a payment has gone through, on its page or found out elsewhere. */
     open: () =>
       appEvents.on(SUBSCRIPTION_CHANGED_EVENT, ({ reason }) => {
         isPaid ||= isLeftForPayment && reason === 'payment_succeeded';
+        void readPending();
       }),
 
     /** The screen closes. An order that went on to its payment isn't abandoned, even if the user came back. */
