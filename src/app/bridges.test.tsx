@@ -107,8 +107,9 @@ test('the link that started the application acts once, however often the interfa
   expect(follow.mock.calls.map(([link]) => link)).toEqual(['zavoruzazu://disconnect', 'zavoruzazu://home']);
 });
 
-test('what became of open payments is asked at the start and on the way back', async () => {
+test('what became of open payments is asked at the start and on the way back, until the service knows', async () => {
   const settle = jest.spyOn(paymentStatus, 'settleOpenPayments').mockResolvedValue(true);
+  settle.mockResolvedValueOnce(false);
   const session = { isAuthenticated: true, user: { id: '1' } } as unknown as AuthContextValue;
   render(
     <AuthContext.Provider value={session}>
@@ -116,6 +117,8 @@ test('what became of open payments is asked at the start and on the way back', a
     </AuthContext.Provider>,
   );
   expect(settle).toHaveBeenCalledTimes(1);
-  appEvents.emit('YooKassaReturn', {});
+  await jest.advanceTimersByTimeAsync(60_000);
   expect(settle).toHaveBeenCalledTimes(2);
+  appEvents.emit('YooKassaReturn', {});
+  expect(settle).toHaveBeenCalledTimes(3);
 });

@@ -3,9 +3,7 @@ import { afterInteractions } from '@/tools/afterInteractions';
 import { isWithinLast } from '@/tools/dates';
 import { startOngoing } from '@/tools/ongoing';
 import { settleOpenPayments } from '@/commerce/paymentStatus';
-import { appEvents } from '@/core/events';
 import { isRunningOnMac } from '@/core/identity';
-import { rootNavigationRef } from '@/navigation/navigate';
 import { onReturn } from '@/platform/appState/onReturn';
 import { useAuth } from '@/session/useAuth';
 import { syncBackgroundSubscriptionToCache } from '@/vpn/backgroundSubscription';
@@ -17,6 +15,7 @@ import { installWidgetSnapshotSync, syncWidgetSnapshot } from '@/vpn/widget';
 import { installWidgetVpnBridge } from '@/vpn/widgetActions';
 import { registerQueryNetworkSync } from '@/queries/persistence';
 import { useTheme } from '@/ui/theme';
+import { askAfterBank } from './askAfterBank';
 
 /**
  * Components that draw nothing: they start what runs beside the interface. What follows the tunnel outlives it, since
@@ -91,17 +90,8 @@ export function QueryNetworkSyncBridge() {
 export function OpenPaymentsBridge() {
   const { isAuthenticated, user } = useAuth();
   useEffect(() => {
-    if (isAuthenticated && user?.id) void settleOpenPayments();
+    if (!isAuthenticated || !user?.id) return;
+    return askAfterBank(async () => !(await settleOpenPayments()), ['PaymentWebView']);
   }, [isAuthenticated, user?.id]);
-  useEffect(
-    () =>
-      appEvents.on('YooKassaReturn', () => {
-        const isPageThere =
-          rootNavigationRef.isReady() &&
-          rootNavigationRef.getRootState()?.routes.some(({ name }) => name === 'PaymentWebView');
-        if (!isPageThere) void settleOpenPayments();
-      }),
-    [],
-  );
   return null;
 }
