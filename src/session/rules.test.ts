@@ -103,6 +103,9 @@ test('a reminder is due until it was seen or put off, and again when that has ru
   expect(await shouldShowSaveAccessModal(2)).toBe(false);
   await setSaveAccessSnooze(key, -1);
   expect(await shouldShowSaveAccessModal(2)).toBe(true);
+  // The clock was set back by a day since.
+  await setSaveAccessSnooze(key, 24 + 12);
+  expect(await shouldShowSaveAccessModal(2)).toBe(true);
 
   await storage.setString(saveAccessSnoozeStorageKey(key), 'no time');
   expect(await isSaveAccessSnoozed(key)).toBe(false);

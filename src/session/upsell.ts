@@ -2,12 +2,14 @@ import type { Subscription, SubscriptionAccess, User } from '@/core/records';
 import { readFlag } from '@/core/flags';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { resolveSubscriptionAccess, shouldShowGuestTrialUi } from '@/core/subscription';
+import { isWithinNext } from '@/tools/dates';
 import { useAuth } from './useAuth';
 
 export const TRAFFIC_SOFT_RATIO = 0.5;
 export const TRAFFIC_WARN_RATIO = 0.8;
 
 const HOUR_MS = 3_600_000;
+const LONGEST_SNOOZE_MS = 24 * HOUR_MS;
 
 export type UpsellUrgency = 'none' | 'soft' | 'medium' | 'hard';
 
@@ -109,7 +111,7 @@ export async function isSaveAccessSnoozed(milestoneKey: string): Promise<boolean
   const key = saveAccessSnoozeStorageKey(milestoneKey);
   const stored = await storage.getString(key);
   if (!stored) return false;
-  if (Date.parse(stored) > Date.now()) return true;
+  if (isWithinNext(LONGEST_SNOOZE_MS, Date.parse(stored))) return true;
   await storage.remove(key);
   return false;
 }
