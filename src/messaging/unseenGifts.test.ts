@@ -29,7 +29,15 @@ test('a gift that was paid for without its page is told of to its buyer alone, u
   // A note, which the next window shows again, and no question.
   const note = ['Your gift is ready', expect.any(String), undefined, expect.any(Function)];
   expect(alert.mock.calls).toEqual([note]);
+
+  // The news is still open when the next account comes, and is closed by it.
+  await enterAs('ben@corvath.example');
   alert.mock.calls[0]![3]!();
+  expect(goTo).not.toHaveBeenCalled();
+  await enterAs('ann@corvath.example');
+  await tellOfUnseenGifts();
+  expect(alert.mock.calls).toEqual([note, note]);
+  alert.mock.calls[1]![3]!();
   expect(goTo).toHaveBeenCalledWith('GiftSuccess', { orderId: giftId });
 
   expect(await findUnseenGifts()).toHaveLength(1);

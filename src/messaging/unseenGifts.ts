@@ -4,7 +4,7 @@ import { i18n } from '@/i18n/i18n';
 import { navigateRoot } from '@/navigation/navigate';
 import { showAlert } from '@/platform/alerts';
 
-/** Ids of the gifts that the user was told of since the application started. */
+/** The gifts that somebody was told of since the application started. Who signs in again may not have read it. */
 const told = new Set<string>();
 
 /** Tells of gifts that were paid for while nobody looked; true while others may still be paid. */
@@ -13,8 +13,9 @@ export async function tellOfUnseenGifts(): Promise<boolean> {
   // What can't be found out now is asked about again the next time.
   const gifts = await findUnseenGifts().catch(() => []);
   for (const { id, days, status } of gifts) {
-    if (status !== 'ready' || told.has(id)) continue;
-    told.add(id);
+    const news = `${storage.getSessionEpoch()} ${id}`;
+    if (status !== 'ready' || told.has(news)) continue;
+    told.add(news);
     const open = () => {
       if (isSameSession()) navigateRoot('GiftSuccess', { orderId: id });
     };
