@@ -119,6 +119,19 @@ test.each([
   expect([opened, refreshed]).toEqual([expected, ['support']]);
 });
 
+test('what came behind another application leads nowhere when a check of the device slot ends after the return', async () => {
+  const stop = start();
+  await settle();
+  world.appState.set('background');
+  await push.arrive(message({ screen: 'PayHistory' }));
+  world.appState.set('active');
+  stop();
+  followPushMessages('ann', refreshSubscription, false)();
+  start();
+  await settle();
+  expect(opened).toEqual([]);
+});
+
 test.each([
   ['the account that it was for', 'ann', ['Plans']],
   ['nobody else', 'ben', []],

@@ -15,6 +15,8 @@ type RefreshSubscription = (options: { force: boolean }) => Promise<unknown>;
 const followed = new Set<string>();
 /** Asked for once in a process: later the push service answers with whichever notification was opened last. */
 let launchMessage: Promise<PushData | null> | null = null;
+/** The launch message once the start has led where it should: what waits after that is left for the next start. */
+const STARTED = Promise.resolve(null);
 let openedEarly: PushData | null = null;
 
 /** A new start of the interface may come from a notification of its own. */
@@ -57,14 +59,14 @@ export function followPushMessages(
   const start = async () => {
     launchMessage ??= readLaunchMessage().catch(() => null);
     const [waiting, launch, link] = await Promise.all([
-      consumePendingPushPayload(),
+      launchMessage === STARTED ? null : consumePendingPushPayload(),
       launchMessage,
       links.getInitialURL().catch(() => null),
     ]);
     const opened = openedEarly ?? launch;
     const tapped = opened && (await isOwn(opened)) ? opened : null;
     if (!isCurrent) return;
-    launchMessage = Promise.resolve(null);
+    launchMessage = STARTED;
     openedEarly = null;
     if (tapped) open(tapped);
     if (!waiting || isSamePush(waiting, tapped)) return;
