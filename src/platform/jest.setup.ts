@@ -96,8 +96,10 @@ jest.mock('expo-haptics', () => ({
 const dns = require('node:dns');
 const { isIP } = require('node:net');
 const lookUp = dns.lookup;
+// Also under a test's own timers: a request that waits for ever would end long after its test.
+const { nextTick } = process;
 dns.lookup = (host: string, ...rest: unknown[]) => {
   if (!host || host === 'localhost' || isIP(host)) return lookUp(host, ...rest);
   const answer = rest.at(-1) as (error: Error) => void;
-  process.nextTick(answer, Object.assign(new Error(`No such host: ${host}`), { code: 'ENOTFOUND' }));
+  nextTick(answer, Object.assign(new Error(`No such host: ${host}`), { code: 'ENOTFOUND' }));
 };
