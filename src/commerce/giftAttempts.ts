@@ -51,11 +51,12 @@ export async function endGiftAttempt(orderId: string): Promise<void> {
   }
 }
 
-/** Whether the next press is for another gift. False also while nobody can tell. */
-export async function isGiftOver(orderId: string): Promise<boolean> {
-  if (ended.has(orderId)) return true;
+/** "over" when the next press is for another gift. Null while it may still be paid, or nobody can tell. */
+export async function giftOutcome(orderId: string): Promise<'ready' | 'over' | null> {
+  if (ended.has(orderId)) return 'over';
   const { data: order } = await apiService.getGiftOrder(orderId);
-  return order !== undefined && OVER.includes(order.status);
+  if (order?.status === 'ready') return 'ready';
+  return order && OVER.includes(order.status) ? 'over' : null;
 }
 
 /** The gifts that were begun here and whose code this account hasn't seen. */

@@ -83,6 +83,17 @@ test('a gift whose code has reached somebody is never sold as the next one', asy
   expect(payments().map(({ status }) => status)).toEqual(['succeeded', 'pending']);
 });
 
+test('a gift that was paid for elsewhere is shown also when the service sells no more of them', async () => {
+  const checkout = await openCheckout();
+  await checkout.pay();
+  const { id, giftId } = lastPayment();
+  await backend.pay(id);
+  backend.failNext({ path: '/gifts/orders/', method: 'POST', status: 400, code: 'product_not_found' });
+  await checkout.pay();
+  expect(exits.paid).toHaveBeenCalledWith(giftId);
+  expect((await readGiftAttempt(STORAGE_KEY))?.orderId).toBe(giftId);
+});
+
 test('who leaves while a gift is ordered and presses again comes to the payment of the same order', async () => {
   const first = await openCheckout();
   await first.pay();

@@ -4,7 +4,7 @@ import type { GiftPayment } from '@/api/endpoints/commerce';
 import type { ApiFailure } from '@/api/result';
 import {
   giftAttemptStorageKey,
-  isGiftOver,
+  giftOutcome,
   readGiftAttempt,
   writeGiftAttempt,
   type GiftAttempt,
@@ -71,9 +71,15 @@ export function createGiftCheckout(product: GiftProduct, accountId: string, exit
   async function start(isSameSession: () => boolean): Promise<ApiFailure | null> {
     if (!isSameSession()) return null;
     let { key, orderId } = await findAttempt();
+    const outcome = orderId ? await giftOutcome(orderId) : null;
     // Somebody has that gift already, perhaps shown to the buyer on another device: this press is for the next one.
-    if (orderId && (await isGiftOver(orderId))) ({ key, orderId } = await begin());
+    if (outcome === 'over') ({ key, orderId } = await begin());
     if (!isSameSession()) return null;
+    if (outcome === 'ready') {
+      // Asked for this order again, the service might refuse what it no longer sells.
+      exits.paid(orderId!);
+      return null;
+    }
     const answer = await apiService.createGiftOrder({ productId: product.id }, key);
     // Whoever signs in again finds the payment at the next press.
     if (!isSameSession()) return null;
