@@ -5,7 +5,7 @@ import * as pushToken from '@/messaging/pushToken';
 import { simulated } from '@/platform/testing';
 import { usePushRegistration } from './pushRegistration';
 
-jest.spyOn(pushPreference, 'syncPushPreferenceFromBackend').mockRejectedValue(new Error('offline'));
+jest.spyOn(pushPreference, 'syncPushPreferenceFromBackend').mockRejectedValue(new Error('disk'));
 const register = jest.spyOn(pushToken, 'registerFcmTokenWithBackend');
 const isEnabled = jest.spyOn(pushNotifications, 'isPushNotificationsEnabledForUser');
 

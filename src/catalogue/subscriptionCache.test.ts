@@ -619,7 +619,7 @@ describe('the best location', () => {
     const { cache, services, locations } = await withCatalogue();
     cache.mergePingResults(locations.map((l) => ({ ...l, ping: l.name === 'Sweden' ? 5 : 8 })));
     await settle();
-    (services.api.pingLocations as jest.Mock).mockRejectedValueOnce(new Error('no'));
+    (services.api.pingLocations as jest.Mock).mockResolvedValueOnce({ success: false, error: 'no' });
     expect((await cache.bestLocation({ forcePing: true }))?.name).toBe('Sweden');
     expect(await storage.getString('@corvath:best_location_ping_ts')).toBeNull();
     const best = cache.bestLocation();

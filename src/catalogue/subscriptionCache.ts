@@ -217,10 +217,10 @@ export class SubscriptionCache {
     work: CatalogueWork,
     knownLocations?: Location[],
   ): Promise<Location[]> {
-    const { storage, now } = this.services;
+    const { api, storage, now } = this.services;
     const { generation, until, write } = work;
     const parsed = parseLocationsFromSubscription(serverList.text);
-    const backendLocations = knownLocations ?? (await until(this.fetchLocationCatalogSafe()));
+    const backendLocations = knownLocations ?? (await until(api.getLocations())).data ?? [];
     const merged = mergeCatalogLocations(parsed.locations, parsed.uriById, backendLocations);
     const { uriById } = merged;
     await until(takeRoutingProfile(serverList.text, this.services, work));
@@ -276,16 +276,6 @@ export class SubscriptionCache {
       await removeOtherConfigs((id) => listed.has(id) || isInUse(id), this.services, work);
     } catch {
       // The next refresh goes on with it.
-    }
-  }
-
-  private async fetchLocationCatalogSafe(): Promise<Location[]> {
-    try {
-      const answer = await this.services.api.getLocations();
-      return answer.success ? answer.data : [];
-    } catch {
-      // The subscription alone is a catalogue too.
-      return [];
     }
   }
 

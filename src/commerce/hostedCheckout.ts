@@ -1,5 +1,5 @@
 import { apiService } from '@/api/apiService';
-import { addBreadcrumb, captureError } from '@/core/crashReporting';
+import { addBreadcrumb } from '@/core/crashReporting';
 import { storage } from '@/core/storage';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { failure, oneAtATime, type CheckoutResult } from './checkoutResult';
@@ -147,15 +147,7 @@ async function sendCreate(
       { status: 'failed', errorCode, severity: 'error' },
     );
 
-  let answer;
-  try {
-    answer = await apiService.createYooKassaPayment(entry.body!, entry.key);
-  } catch (error) {
-    captureError(error);
-    const reason = (error instanceof Error && error.message) || 'create threw';
-    reportFailure('PAYMENT_BACKEND_THROW', { reason });
-    return { outcome: 'open', result: failure('PAYMENT_UNKNOWN', reason) };
-  }
+  const answer = await apiService.createYooKassaPayment(entry.body!, entry.key);
   if (!(await account.isCurrent())) return { outcome: 'open', result: failure('ACCOUNT_CHANGED') };
 
   if (!answer.success) {

@@ -24,11 +24,11 @@ export function useInAppActions(message: InAppMessage, onFinished: () => void) {
   useEffect(() => {
     if (!isInSight || shownKey.current === key) return;
     shownKey.current = key;
-    report(key, 'shown');
+    void reportInAppEvent(key, 'shown');
   }, [isInSight, key]);
 
   const finish = (event: 'dismissed' | 'clicked') => {
-    report(key, event);
+    void reportInAppEvent(key, event);
     onFinished();
   };
 
@@ -80,8 +80,4 @@ export function useInAppActions(message: InAppMessage, onFinished: () => void) {
 
 function isScreenName({ target, deep_link }: InAppAction, kind: string | undefined): boolean {
   return !deep_link && (!kind || kind === 'screen') && /^[A-Za-z]+$/.test(target ?? '');
-}
-
-function report(key: string, event: 'shown' | 'dismissed' | 'clicked'): void {
-  reportInAppEvent(key, event).catch(() => undefined);
 }

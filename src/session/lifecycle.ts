@@ -76,7 +76,7 @@ export function identifyUser({ services, store }: Session): void {
 function reportActivity({ services, store }: Session): () => void {
   const beat = () => {
     const connected = services.vpn.getSnapshot().state === 'connected';
-    services.api.touchCurrentDeviceActivity(connected ? 'connected' : null).catch(() => undefined);
+    void services.api.touchCurrentDeviceActivity(connected ? 'connected' : null);
   };
   let stopBeating: (() => void) | null = null;
   const follow = (signedIn: boolean) => {

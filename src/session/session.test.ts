@@ -817,7 +817,10 @@ describe('start', () => {
   test('a guest stays a guest when a store fails while it is asked about', async () => {
     await storeSession({ '@corvath:guest_mode': 'true', '@corvath:user_role': 'odd' });
     const { session, api } = testSession();
-    api.getMobileMe.mockRejectedValue(new Error('broken'));
+    api.getMobileMe.mockImplementation(async () => {
+      jest.spyOn(storage, 'getString').mockRejectedValueOnce(new Error('The store is busy'));
+      return me();
+    });
     start(session);
     await settle();
     expect(session.getValue()).toMatchObject({ userRole: 'guest', isAuthenticated: true });

@@ -1,5 +1,5 @@
 import { apiService } from '@/api/apiService';
-import { isRefusedForGood, type ApiFailure } from '@/api/result';
+import { isRefusedForGood } from '@/api/result';
 import { initSentry } from '@/core/crashReporting';
 import { getDeviceId, getDeviceType, getFormFactor } from '@/core/identity';
 import { isFirstTime } from '@/core/flags';
@@ -274,9 +274,7 @@ export class AnalyticsService {
     const parts = [batch];
     while (parts.length > 0 && isSameSession()) {
       const part = parts.shift()!;
-      const answer = await apiService
-        .ingestAnalyticsEvents(part, signal)
-        .catch((): ApiFailure => ({ success: false }));
+      const answer = await apiService.ingestAnalyticsEvents(part, signal);
       const refused = !answer.success && isRefusedForGood(answer);
       if (answer.success || (refused && part.length === 1)) settled.push(...part);
       else if (refused) parts.unshift(...halvesOf(part));

@@ -134,8 +134,6 @@ async function upload(report: DiagnosticsReport, generation: number): Promise<Up
   try {
     const { status } = await apiService.submitDiagnosticsReport(report, null, cancellation.signal);
     return isAllowed(generation) ? outcomeOf(status) : 'drop';
-  } catch {
-    return 'retry';
   } finally {
     uploads.delete(report.client_report_id);
   }

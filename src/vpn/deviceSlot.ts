@@ -49,9 +49,7 @@ export async function checkDeviceSlot({
   if (!(await fetchIsOnline())) return { status: 'skipped', reason: 'offline' };
 
   const isSameSession = storage.sameSession();
-  const answer = await withTimeout(apiService.registerCurrentDevice(), timeoutMs, () => null).catch(
-    () => null,
-  );
+  const answer = await withTimeout(apiService.registerCurrentDevice(), timeoutMs, () => null);
   if (!answer || !isSameSession()) return { status: 'error', error: null };
   if (!answer.success) {
     return answer.errorCode === DEVICE_LIMIT_ERROR_CODE
@@ -124,12 +122,10 @@ export function onDeviceLimitReported(listener: (errorData: unknown) => void): (
 }
 
 async function fetchDevices(): Promise<Device[]> {
-  const answer = await apiService.getDevices().catch(() => null);
-  return answer?.data ?? [];
+  return (await apiService.getDevices()).data ?? [];
 }
 
 async function offerFrom(stated: unknown): Promise<ExtraDeviceOffer | null> {
   if (asRecord(stated)) return apiService.normalizeExtraDeviceOffer(stated);
-  const answer = await apiService.getExtraDeviceOffer().catch(() => null);
-  return answer?.data ?? null;
+  return (await apiService.getExtraDeviceOffer()).data ?? null;
 }

@@ -207,8 +207,8 @@ async function probe({ id }: Location): Promise<boolean> {
 async function bestCellularLocation(current: Location, excludedId?: string): Promise<Location | null> {
   const candidates = (await sameCountryLocations(current)).filter(({ id }) => id !== excludedId);
   if (candidates.length === 0) return null;
-  const answer = await apiService.pingLocations(candidates).catch(() => null);
-  const measured = (answer?.data?.length ? answer.data : candidates).filter(({ ping }) => ping !== undefined);
+  const { data } = await apiService.pingLocations(candidates);
+  const measured = (data?.length ? data : candidates).filter(({ ping }) => ping !== undefined);
   return lowestPing(measured.filter(({ isLte }) => isLte)) ?? lowestPing(measured);
 }
 

@@ -50,7 +50,7 @@ it.each([0, -1, null])('uses a minute for an interval of %s', async (interval) =
 
 it.each([
   ['there is no token', () => getPulseToken.mockResolvedValue(tokenOf(null))],
-  ['the request fails', () => getPulseToken.mockRejectedValue(new Error('offline'))],
+  ['the request fails', () => getPulseToken.mockResolvedValue({ success: false, error: 'offline' })],
   ['the native side refuses', () => vpn.controls.failNext('setPresencePulse')],
 ])('answers false when %s, and tries again at once', async (_case, prepare) => {
   prepare();

@@ -24,13 +24,11 @@ export function normalizePermission(data: unknown): ReviewPermission {
 }
 
 export async function fetchReviewPermission(): Promise<ReviewPermission> {
-  const answer = await apiService.getReviewPermission().catch(() => null);
-  return normalizePermission(answer?.success ? answer.data : null);
+  return normalizePermission((await apiService.getReviewPermission()).data);
 }
 
 export async function reportReviewOutcome(outcome: ReviewOutcome): Promise<boolean> {
-  const answer = await apiService.postReviewOutcome(outcome).catch(() => null);
-  return answer?.success === true;
+  return (await apiService.postReviewOutcome(outcome)).success;
 }
 
 /**

@@ -67,7 +67,7 @@ export function createSurveyRun(survey: Survey): SurveyRun {
     if (!tellFinished) return;
     const tell = tellFinished;
     tellFinished = null;
-    void reportSurveyEvent(survey.key, completed ? 'completed' : 'dismissed').catch(() => undefined);
+    void reportSurveyEvent(survey.key, completed ? 'completed' : 'dismissed');
     tell({ completed, positive: isPositiveOutcome(steps, progress.get().answers) });
   };
 
@@ -77,9 +77,7 @@ export function createSurveyRun(survey: Survey): SurveyRun {
     open(onFinished) {
       tellFinished = onFinished;
       let isThere = true;
-      void untilInFront()
-        .then(() => isThere && reportSurveyEvent(survey.key, 'shown'))
-        .catch(() => undefined);
+      void untilInFront().then(() => isThere && reportSurveyEvent(survey.key, 'shown'));
       return () => {
         isThere = false;
         tellFinished = null;
@@ -101,7 +99,7 @@ export function createSurveyRun(survey: Survey): SurveyRun {
       const answer = answers.get(step.id);
       if (isAnswered(answer)) {
         patch({ isSending: true });
-        const arrived = await submitSurveyStep(survey.key, submissionId, step.id, answer).catch(() => false);
+        const arrived = await submitSurveyStep(survey.key, submissionId, step.id, answer);
         // A choice that didn't arrive is let go. A typed text stops the user once, to try it again.
         if (!arrived && step.type === 'free_text' && !hasFailed) {
           return patch({ isSending: false, hasFailed: true });

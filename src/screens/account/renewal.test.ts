@@ -56,7 +56,6 @@ test.each([
   [accepts(false), ['profile.renewalStateChanged']],
   [accepts(), ['profile.renewalStateChanged']],
   [async () => ({ success: false }), ['profile.autoRenewUpdateFailed']],
-  [async () => Promise.reject(new Error('broken')), ['profile.autoRenewUpdateFailed']],
 ])('switched on from the row, without a dialog (%#)', async (answer, said) => {
   const { world, renewal } = setUp({ account: stopped });
   world.answer = answer;

@@ -55,18 +55,19 @@ export function createRenewal(services: RenewalServices) {
     if (state.get().saving) return;
     const isCurrent = services.sameSession();
     patch({ errorKey: null, saving: true });
-    const answer = await api
-      .updateSubscription(autoRenew, { ...extra, ...(revision && { expectedRenewalRevision: revision }) })
-      .catch(() => null);
+    const answer = await api.updateSubscription(autoRenew, {
+      ...extra,
+      ...(revision && { expectedRenewalRevision: revision }),
+    });
     if (!isCurrent()) return;
-    const flag = answer?.success ? services.applySubscriptionUpdate(answer.data) : undefined;
+    const flag = answer.success ? services.applySubscriptionUpdate(answer.data) : undefined;
     // Also after a failure: the answer may have been lost on its way back, and the next change needs the new revision.
     await services.refreshSubscription({ force: true }).catch(() => undefined);
     if (!isCurrent()) return;
 
-    if (answer?.success || isInForce(autoRenew, revision, extra)) {
+    if (answer.success || isInForce(autoRenew, revision, extra)) {
       state.set(CLOSED);
-      if (answer?.success && flag !== autoRenew) say('error', 'profile.renewalStateChanged');
+      if (answer.success && flag !== autoRenew) say('error', 'profile.renewalStateChanged');
       else say('success', autoRenew ? 'profile.autoRenewEnabledToast' : 'profile.autoRenewDisabledToast');
       return;
     }
@@ -108,11 +109,8 @@ export function createRenewal(services: RenewalServices) {
       const isCurrent = services.sameSession();
       state.set({ ...CLOSED, saving: true });
       // An offer is never a condition for cancelling.
-      const answer = await withTimeout(api.getRenewalRetentionOffer(), OFFER_WAIT_MS, () => null).catch(
-        () => null,
-      );
-      if (isCurrent())
-        state.set({ ...CLOSED, visible: true, offer: (answer?.success && answer.data) || null });
+      const answer = await withTimeout(api.getRenewalRetentionOffer(), OFFER_WAIT_MS, () => null);
+      if (isCurrent()) state.set({ ...CLOSED, visible: true, offer: answer?.data ?? null });
     },
 
     close(): void {

@@ -89,15 +89,15 @@ export function createDeviceAddition(onDevicesChanged: () => void) {
   async function invite(): Promise<void> {
     if (isBusy()) return;
     patch({ isInviting: true, inviteError: null });
-    const answer = await apiService.createDeviceInvite().catch(() => null);
+    const answer = await apiService.createDeviceInvite();
     patch({ isInviting: false });
-    if (answer?.success) {
+    if (answer.success) {
       invitedAt = Date.now();
       patch({ code: answer.data.code });
       analyticsService.trackNow('device_invite_created', { source: 'devices_add_sheet' });
-    } else if (answer?.errorCode === 'device_limit' || answer?.errorCode === 'device_limit_exceeded') {
+    } else if (answer.errorCode === 'device_limit' || answer.errorCode === 'device_limit_exceeded') {
       patch({ blocker: { kind: 'limit', limit: null } });
-    } else if (!answer || answer.unanswered) {
+    } else if (answer.unanswered) {
       patch({ inviteError: i18n.t('common.checkConnection') });
     } else {
       patch({ inviteError: deviceRefusal(answer) ?? i18n.t('common.tryLater') });

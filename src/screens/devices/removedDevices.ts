@@ -30,11 +30,11 @@ export async function removeDevice(device: Device): Promise<void> {
   };
 
   mark('running');
-  const answer = await apiService.deleteDevice(id, clientDeviceId || null).catch(() => null);
+  const answer = await apiService.deleteDevice(id, clientDeviceId || null);
   // Once another account has signed in, this one's devices are no longer listed.
   if (!isSameSession()) return;
-  if (answer?.success) return mark('done');
-  if (answer && !apiService.mayBeRemoved(answer)) return fail();
+  if (answer.success) return mark('done');
+  if (!apiService.mayBeRemoved(answer)) return fail();
 
   const list = await apiService.getDevices();
   if (!isSameSession()) return;

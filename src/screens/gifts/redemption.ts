@@ -1,6 +1,5 @@
 import { apiService } from '@/api/apiService';
 import type { GiftPreview } from '@/api/endpoints/commerce';
-import type { ApiFailure } from '@/api/result';
 import { keepGiftCode, readPendingGiftCode } from '@/core/pendingGift';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { isTextKey } from '@/i18n/i18n';
@@ -17,7 +16,6 @@ import { findRedeemed, redeemGift } from './redeemGift';
 const FINAL_CODES = ['invalid_code_format', 'gift_not_found', 'gift_already_redeemed', 'gift_unavailable'];
 
 const PENDING_KEY = APP_STORAGE_KEYS.pendingGiftCode;
-const NO_ANSWER: ApiFailure = { success: false };
 
 interface RedemptionState {
   /** What the field shows. */
@@ -55,7 +53,7 @@ export function createRedemption({ openAccountAccess, refreshAccount }: Redempti
   async function previewCode(code: string): Promise<void> {
     if (state.get().isPreviewing) return;
     patch({ isPreviewing: true, messageKey: null, preview: null });
-    const answer = await apiService.previewGift(code).catch(() => NO_ANSWER);
+    const answer = await apiService.previewGift(code);
     if (!answer.success && FINAL_CODES.includes(answer.errorCode ?? '')) await forgetPendingCode(code);
     // This account may have redeemed it, and the answer got lost, perhaps with the whole application.
     const added = answer.errorCode === 'gift_already_redeemed' ? await findRedeemed(code) : 0;

@@ -63,15 +63,12 @@ export function createPairingApproval({ api, storage }: ApprovalServices): Pairi
       const isSameSession = storage.sameSession();
       const isCurrent = () => !signal.aborted && isSameSession();
       current = { challenge, isCurrent, signal };
-      api.previewTvPairing(challenge, signal).then(
-        (answer) => {
-          if (!isCurrent()) return;
-          const deviceName = answer.success && answer.data?.device_name;
-          if (deviceName) patch({ deviceName: asName(String(deviceName)) });
-          else refuse(challenge, answer.errorCode);
-        },
-        () => isCurrent() && refuse(challenge, undefined),
-      );
+      void api.previewTvPairing(challenge, signal).then((answer) => {
+        if (!isCurrent()) return;
+        const deviceName = answer.success && answer.data?.device_name;
+        if (deviceName) patch({ deviceName: asName(String(deviceName)) });
+        else refuse(challenge, answer.errorCode);
+      });
       return () => {
         cancellation.abort();
         current = null;
@@ -85,14 +82,14 @@ export function createPairingApproval({ api, storage }: ApprovalServices): Pairi
       const { challenge, isCurrent, signal } = current;
       const isSameSession = storage.sameSession();
       patch({ isApproving: true, errorKey: null });
-      const answer = await api.approveTvPairing(challenge, signal).catch(() => null);
-      const status = answer && 'httpStatus' in answer ? answer.httpStatus : undefined;
+      const answer = await api.approveTvPairing(challenge, signal);
+      const status = 'httpStatus' in answer ? answer.httpStatus : undefined;
       // Noted also when nobody looks any more: the same link may be opened again.
       if (!(status && status < 500)) given = { challenge, isSameSession };
       if (!isCurrent()) return;
       patch({ isApproving: false });
-      if (answer?.success) patch({ isApproved: true });
-      else refuse(challenge, answer?.errorCode);
+      if (answer.success) patch({ isApproved: true });
+      else refuse(challenge, answer.errorCode);
     },
   };
 }
