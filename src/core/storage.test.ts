@@ -107,6 +107,14 @@ describe('the auth token', () => {
     await storage.clearAuth();
     expect(await restart().getAuthToken()).toBeNull();
   });
+
+  test('takes the refresh token along also when the store fails at its own removal', async () => {
+    await storage.setAuthToken('secret');
+    await storage.setRefreshToken('lasting');
+    simulated.keyValue.controls.failNext('removeItem');
+    await storage.clearAuth().catch(() => undefined);
+    expect(secret('refresh_token')).toBeNull();
+  });
 });
 
 describe('configurations of single locations', () => {

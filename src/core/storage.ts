@@ -245,15 +245,18 @@ export const storage = {
 
 async function clearCredentials(): Promise<void> {
   cachedAuthToken = null;
-  await clearSecureAuthToken();
-  await clearSecureRefreshToken();
-  await inviteClaim.clear();
+  await clearAll([clearSecureAuthToken, clearSecureRefreshToken, inviteClaim.clear]);
+}
+
+/** Fails when one of them does, after all have been tried. */
+async function clearAll(clears: (() => Promise<void>)[]): Promise<void> {
+  const outcomes = await Promise.allSettled(clears.map((clear) => clear()));
+  const failed = outcomes.find((outcome) => outcome.status === 'rejected');
+  if (failed) throw failed.reason;
 }
 
 async function wipeSubscriptionBundle(): Promise<void> {
-  const outcomes = await Promise.allSettled(Object.values(subscription).map((each) => each.clear()));
-  const failed = outcomes.find((outcome) => outcome.status === 'rejected');
-  if (failed) throw failed.reason;
+  await clearAll(Object.values(subscription).map(({ clear }) => clear));
   const ids = await readLocationIds();
   for (let next = 0; next < ids.length; next += REMOVED_TOGETHER) {
     await removeLocationConfigs(ids.slice(next, next + REMOVED_TOGETHER));
