@@ -188,7 +188,7 @@ export function accountChange(session: Session): AccountChange {
         giveWay();
         const tunnel = await services.lookAtTunnel();
         giveWay();
-        await closeGate();
+        await inTurn(change.isOvertaken, [closeGate]);
         await services.vpn.disconnect({ isSwitchOff: false });
         await quietly(services.clearPresencePulse);
         // A guest's unsent message to support goes along: whoever signs in is the one who typed it.
@@ -204,19 +204,22 @@ export function accountChange(session: Session): AccountChange {
         const role = entryRole(options.role, isGuestMode);
 
         // Started together: none of these writes may come after those of a logout that begins meanwhile.
-        await Promise.all([
-          storage.setAuthToken(token),
-          options.refreshToken ? storage.setRefreshToken(options.refreshToken) : undefined,
-          writeFlag(APP_STORAGE_KEYS.guestMode, isGuestMode),
-          storage.setString(APP_STORAGE_KEYS.userRole, role),
-          removeEach([APP_STORAGE_KEYS.identityPending, APP_STORAGE_KEYS.pendingTrialAfterAuth]),
-          isGuestMode ? undefined : storage.remove(APP_STORAGE_KEYS.trialStart),
-          access.isTrial ? writeFlag(APP_STORAGE_KEYS.installationTrialUsed, true) : undefined,
-          isBound || isGuestMode ? writeFlag(APP_STORAGE_KEYS.deviceRegistered, true) : undefined,
-          storage.setStrings(typed),
-          saveOfflineSession({ user, subscription }),
-          persistVpnSubscriptionAccess(subscription, { isNews: true }),
-        ]);
+        const store = () =>
+          Promise.all([
+            storage.setAuthToken(token),
+            options.refreshToken ? storage.setRefreshToken(options.refreshToken) : undefined,
+            writeFlag(APP_STORAGE_KEYS.guestMode, isGuestMode),
+            storage.setString(APP_STORAGE_KEYS.userRole, role),
+            removeEach([APP_STORAGE_KEYS.identityPending, APP_STORAGE_KEYS.pendingTrialAfterAuth]),
+            isGuestMode ? undefined : storage.remove(APP_STORAGE_KEYS.trialStart),
+            access.isTrial ? writeFlag(APP_STORAGE_KEYS.installationTrialUsed, true) : undefined,
+            isBound || isGuestMode ? writeFlag(APP_STORAGE_KEYS.deviceRegistered, true) : undefined,
+            storage.setStrings(typed),
+            saveOfflineSession({ user, subscription }),
+            persistVpnSubscriptionAccess(subscription, { isNews: true }),
+          ]);
+        await inTurn(change.isOvertaken, [store]);
+        giveWay();
         // A screen that was drawn meanwhile may have asked without a token, and got an answer for nobody.
         await wipeQueryCache();
         giveWay();
@@ -314,10 +317,17 @@ async function readSupportTexts(): Promise<[key: string, value: string][]> {
   return keys.flatMap((key, index) => (texts[index] ? [[key, texts[index]]] : []));
 }
 
-/** Stops once another change of account has begun: what is left to remove may then be the new account's. */
+/**
+ * Stops once another change of account has begun: what is left to remove may then be the new account's. A store that
+ * fails once must not cost a sign-in, so that each step gets a second try.
+ */
 async function inTurn(isOvertaken: () => boolean, steps: (() => unknown)[]): Promise<void> {
   for (const step of steps) {
     if (isOvertaken()) return;
-    await step();
+    try {
+      await step();
+    } catch {
+      if (!isOvertaken()) await step();
+    }
   }
 }

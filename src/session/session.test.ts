@@ -169,12 +169,26 @@ describe('entering a session', () => {
     expect(session.getValue()).toMatchObject({ isGuestMode: true, userRole: 'guest' });
   });
 
+  test.each(['multiRemove', 'getAllKeys', 'removeItem', 'setItem'])(
+    'a store whose %s fails once costs nobody the sign-in',
+    async (operation) => {
+      await storeSession();
+      const { session } = testSession();
+      start(session);
+      await settle();
+      simulated.keyValue.controls.failNext(operation);
+      await session.signInWithBackendSession('t', BOB, null, { refreshToken: 'r' });
+      expect(session.getValue()).toMatchObject({ user: BOB, isAuthenticated: true });
+      expect(await storage.getAuthToken()).toBe('t');
+    },
+  );
+
   test('a failure after the wipe ends signed out, not under the old name without a token', async () => {
     await storeSession();
     const { session, services } = testSession();
     start(session);
     await settle();
-    services.catalogue.clearCache.mockRejectedValueOnce(new Error('disk full'));
+    services.catalogue.clearCache.mockRejectedValue(new Error('disk full'));
 
     await expect(session.signInWithBackendSession('t', BOB, null)).rejects.toThrow('disk full');
     expect(session.getValue()).toMatchObject({ user: null, isAuthenticated: false });

@@ -118,7 +118,7 @@ describe('welcome', () => {
     const { session, services } = await openApplication();
     await askForCode();
     await typeCode('424242');
-    services.catalogue.clearCache.mockRejectedValueOnce(new Error('The disk is full'));
+    services.catalogue.clearCache.mockRejectedValue(new Error('The disk is full'));
     await press('Sign in');
     await screen.findByText("Couldn't sign in. Please try again.");
     expect(session.getValue().isAuthenticated).toBe(false);
