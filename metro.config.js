@@ -15,11 +15,6 @@ config.resolver.resolveRequest = (context, name, platform) =>
   name === 'stacktrace-gps'
     ? { type: 'sourceFile', filePath: WITHOUT_SOURCE_MAPS }
     : context.resolveRequest(context, name, platform);
-// Expo would set up the web's streams at each start on a phone, where nothing reads an answer piece by piece.
-config.serializer = {
-  ...config.serializer,
-  processModuleFilter: ({ path }) => !path.endsWith('expo/virtual/streams.js'),
-};
 // The build settings are written into the modules: one that was kept from a build with others would bring those along.
 config.cacheVersion = JSON.stringify(
   Object.entries(process.env)

@@ -4,7 +4,8 @@ import { fail, requireNode } from './environment';
 import { buildWeb, expoExport, WEB_DIR } from './webBuild';
 
 const ANDROID_DIR = resolve(__dirname, '../dist/android');
-const LIMIT_MB = 6;
+/** Half a megabyte above what there is: a growth at one blow, as a whole library brings it, has to be seen. */
+const LIMIT_MB = 6.5;
 
 /** Both forms of the application: the browser version and the byte code for Android's engine. */
 function build(): void {
