@@ -11,6 +11,7 @@ const tokensOf = () =>
 
 beforeEach(async () => {
   backend.state.accounts.clear();
+  storage.invalidateSession();
   await signInAsGuest();
 });
 
@@ -19,6 +20,8 @@ test('the service gets the token of a device that wants messages, and loses it w
   expect(tokensOf()).toEqual(['push-token-1']);
   storage.invalidateSession();
   await unregisterPushOnLogout();
+  // The account is signed in until the service has ended its session.
+  expect(await registerFcmTokenWithBackend()).toBe(false);
   expect(tokensOf()).toEqual([]);
   expect(push.token()).toBeNull();
 });

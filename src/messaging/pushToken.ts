@@ -18,18 +18,22 @@ const inOrder = createSerialChain();
 const REMOVAL_LIMIT_MS = 2500;
 const DELETION_LIMIT_MS = 1500;
 
+/** The session epoch of the last logout: the account stays signed in for a while after its token has gone. */
+let leftIn: number | null = null;
+
 /** True when the service has it. The caller has seen to the system's permission. */
 export async function registerFcmTokenWithBackend(): Promise<boolean> {
   const isSameSession = storage.sameSession();
+  const isStaying = () => isSameSession() && storage.getSessionEpoch() !== leftIn;
   try {
     if (!(await storage.getAuthToken())) return false;
-    if (!(await syncPushPreferenceFromBackend()) || !isSameSession()) return false;
+    if (!(await syncPushPreferenceFromBackend()) || !isStaying()) return false;
     await pushMessaging.enableAutoInit();
     await giveUpTokenOfOthers();
-    const token = await getToken(isSameSession);
+    const token = await getToken(isStaying);
     if (!token) return false;
     const deviceId = await getDeviceId().catch(() => '');
-    if (!isSameSession()) return false;
+    if (!isStaying()) return false;
     return (await apiService.saveFCMToken(token, { deviceId, platform: getDeviceType() })).success;
   } catch {
     return false;
@@ -55,6 +59,7 @@ export async function deleteLocalFcmToken(): Promise<void> {
 
 /** A logout doesn't wait long for this, and goes on whether or not it succeeds. */
 export async function unregisterPushOnLogout(): Promise<void> {
+  leftIn = storage.getSessionEpoch();
   const isSameSession = storage.sameSession();
   const nothing = () => undefined;
   await withTimeout(unregisterFcmTokenWithBackend(), REMOVAL_LIMIT_MS, nothing);
