@@ -191,8 +191,9 @@ export function accountChange(session: Session): AccountChange {
         await inTurn(change.isOvertaken, [closeGate]);
         await services.vpn.disconnect({ isSwitchOff: false });
         await quietly(services.clearPresencePulse);
-        // A guest's unsent message to support goes along: whoever signs in is the one who typed it.
-        const typed = wasGuest ? await readSupportTexts().catch(() => []) : [];
+        // An unsent message to support goes along with the one who typed it: a guest who signs in, or the same user again.
+        const isAuthor = wasGuest || (user !== null && (await storage.getAccountId()) === String(user.id));
+        const typed = isAuthor ? await readSupportTexts().catch(() => []) : [];
         giveWay();
         await wipePreviousAccount(change);
         giveWay();

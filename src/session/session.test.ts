@@ -110,15 +110,16 @@ describe('entering a session', () => {
   });
 
   test.each([
-    ['a guest', { '@corvath:guest_mode': 'true', '@corvath:user_role': 'guest' }, 'It says "blocked"'],
-    ['an owner', {}, null],
-  ])('what %s typed to support goes on only with the one who typed it', async (_who, stored, draft) => {
+    ['a guest', { '@corvath:guest_mode': 'true', '@corvath:user_role': 'guest' }, BOB, 'It says "blocked"'],
+    ['an owner', {}, BOB, null],
+    ['an owner who signs in again', {}, ANN, 'It says "blocked"'],
+  ])('what %s typed to support goes on only with the one who typed it', async (_who, stored, next, draft) => {
     await storeSession({ ...stored, '@corvath:support_draft': 'It says "blocked"' });
     const { session, api } = testSession();
     api.getMobileMe.mockResolvedValue({ success: false });
     start(session);
     await settle();
-    await session.signInWithBackendSession('new token', BOB, null);
+    await session.signInWithBackendSession('new token', next, null);
     expect(await storage.getString('@corvath:support_draft')).toBe(draft);
   });
 
