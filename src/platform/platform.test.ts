@@ -53,6 +53,38 @@ test('stores that give no answer fail in the end, and are there for the next cal
   jest.useRealTimers();
 });
 
+test.each([
+  ['a removal', 'resetGenericPassword', (service: string) => keychain.resetGenericPassword({ service })],
+  [
+    'a secret',
+    'setGenericPassword',
+    (service: string) => keychain.setGenericPassword('me', 'late', { service }),
+  ],
+] as const)(
+  '%s that the keychain makes after it was given up changes nothing any more',
+  async (_what, name, make) => {
+    jest.useFakeTimers();
+    const service = `late ${name}`;
+    const write = (secret: string) => keychain.setGenericPassword('me', secret, { service });
+    const read = () => keychain.getGenericPassword({ service });
+    simulated.keychain.entries.set(
+      service,
+      JSON.stringify({ username: 'me', password: 'of an earlier run' }),
+    );
+    await read();
+    for (const last of ['of an earlier run', 'newer']) {
+      simulated.keychain.controls.delayNext(name, 60_000);
+      const failed = expect(make(service)).rejects.toThrow('no answer');
+      await jest.advanceTimersByTimeAsync(20_000);
+      await failed;
+      if (last === 'newer') await write(last);
+      await jest.advanceTimersByTimeAsync(60_000);
+      expect(await read()).toMatchObject({ password: last });
+    }
+    jest.useRealTimers();
+  },
+);
+
 test('a keychain that hangs is waited for only once', async () => {
   jest.useFakeTimers();
   const silence = new Promise<never>(() => undefined);

@@ -33,24 +33,52 @@ function inOrder<T>(service: string, work: () => Promise<T>): Promise<T> {
   });
 }
 
+/** Puts each entry back to how it was last known to be. */
+const restorers = new Map<string, () => Promise<void>>();
+
+/**
+ * A change that was given up may still be made, much later. Whoever asked for it was told that it had failed, and the
+ * entry may have changed since: what was made in time is then made once more.
+ */
+function change(service: string, work: () => Promise<void>): Promise<void> {
+  let isGivenUp = false;
+  const changed = inOrder(service, async () => {
+    await work();
+    if (isGivenUp) inOrder(service, async () => restorers.get(service)?.()).catch(() => undefined);
+    else restorers.set(service, work);
+  });
+  return changed.catch((error) => {
+    isGivenUp = true;
+    throw error;
+  });
+}
+
+async function write(account: string, password: string, service: string): Promise<void> {
+  const stored = await Library.setGenericPassword(account, password || EMPTY, {
+    service,
+    accessible: Library.ACCESSIBLE.AFTER_FIRST_UNLOCK_THIS_DEVICE_ONLY,
+  });
+  if (stored === false) throw new Error('The keychain refused the entry');
+}
+
+async function remove(service: string): Promise<void> {
+  const removed = await Library.resetGenericPassword({ service });
+  if (removed === false) throw new Error('The keychain kept the entry');
+}
+
 export const keychain: Keychain = {
   setGenericPassword: (account, password, { service }) =>
-    inOrder(service, async () => {
-      const stored = await Library.setGenericPassword(account, password || EMPTY, {
-        service,
-        accessible: Library.ACCESSIBLE.AFTER_FIRST_UNLOCK_THIS_DEVICE_ONLY,
-      });
-      if (stored === false) throw new Error('The keychain refused the entry');
-    }),
+    change(service, () => write(account, password, service)),
   getGenericPassword: ({ service }) =>
     inOrder(service, async () => {
       const entry = await Library.getGenericPassword({ service });
+      if (!restorers.has(service)) {
+        restorers.set(service, () =>
+          entry ? write(entry.username, entry.password, service) : remove(service),
+        );
+      }
       if (!entry) return false;
       return { username: entry.username, password: entry.password === EMPTY ? '' : entry.password };
     }),
-  resetGenericPassword: ({ service }) =>
-    inOrder(service, async () => {
-      const removed = await Library.resetGenericPassword({ service });
-      if (removed === false) throw new Error('The keychain kept the entry');
-    }),
+  resetGenericPassword: ({ service }) => change(service, () => remove(service)),
 };
