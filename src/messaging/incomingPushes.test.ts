@@ -75,6 +75,17 @@ test('after a window that was swiped away the next notification leads, not the o
   expect(opened).toEqual(['Plans', 'Help']);
 });
 
+test('a notification that opens a new window counts more than one from before that still waits', async () => {
+  const stop = holdPushMessages();
+  push.tap(message({ screen: 'Plans' }));
+  stop();
+  expectLaunchMessage();
+  push.launchWith(message({ screen: 'Help' }));
+  start();
+  await settle();
+  expect(opened).toEqual(['Help']);
+});
+
 test('beside an opened notification the waiting message only refreshes', async () => {
   await stashBackgroundPush(message({ screen: 'Help', type: 'support' }));
   push.launchWith(message({ screen: 'Plans' }));

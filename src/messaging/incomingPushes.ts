@@ -22,6 +22,7 @@ let openedEarly: PushData | null = null;
 /** A new start of the interface may come from a notification of its own. */
 export function expectLaunchMessage(): void {
   launchMessage = null;
+  openedEarly = null;
 }
 
 /** What is opened while nobody is signed in waits for its account and its screens, until the result is called. */
