@@ -544,6 +544,17 @@ describe('sign-out', () => {
     await expectNothingLeft(cache);
   });
 
+  test('takes the servers from the engine also when the store fails', async () => {
+    const { cache, provide } = setUp();
+    provide(line('Sweden'));
+    const [sweden] = await cache.refresh();
+    await cache.syncNativeFailoverPool(sweden!);
+    await settle();
+    simulated.keyValue.controls.failNext('setItem');
+    await expect(cache.clearCache()).rejects.toThrow();
+    expect(simulated.vpn.received().failoverPool).toEqual([]);
+  });
+
   test('is not held up by an engine that never answers', async () => {
     jest.useFakeTimers();
     const { cache, provide } = setUp();

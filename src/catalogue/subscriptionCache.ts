@@ -382,12 +382,12 @@ export class SubscriptionCache {
     this.stopAutoRefresh();
     this.memoryLocations = [];
     const wipe = this.writes(async () => {
+      // The engine keeps these servers too, with the user's key in them. It comes first: a store may fail.
+      await this.sendFailoverPool([]).catch(() => undefined);
       await storage.setString(REFRESHED_AT_KEY, '0');
       await storage.setString(LOCATIONS_KEY, '[]');
       await forgetBestLocation(this.services);
       await storage.clearSubscriptionBundle();
-      // The engine keeps these servers too, with the user's key in them.
-      await this.sendFailoverPool([]).catch(() => undefined);
     });
     // The next session's first reads wait for this, or they'd find the old subscription.
     this.wiped = wipe.catch(() => undefined);
