@@ -80,11 +80,15 @@ export async function openOutbox(): Promise<void> {
   epochOfOutbox = epoch;
   if (isRead) return;
   const isSameSession = storage.sameSession();
-  const read = (key: string) => storage.getString(key);
-  const kept = await Promise.all([
-    read(APP_STORAGE_KEYS.supportDraft),
-    read(APP_STORAGE_KEYS.supportSent),
-  ]).catch(() => null);
+  const read = () =>
+    Promise.all([
+      storage.getString(APP_STORAGE_KEYS.supportDraft),
+      storage.getString(APP_STORAGE_KEYS.supportSent),
+    ]);
+  // What is typed is stored only after this, so that a busy store gets a second try.
+  const kept = await read()
+    .catch(read)
+    .catch(() => null);
   if (!kept || isRead || !isSameSession()) return;
   isRead = true;
   const [draft, sent] = [kept[0] ?? '', parseList<Sent>(kept[1])];

@@ -343,13 +343,15 @@ test('a reply stays in its ticket when the chat was opened without a network', a
 test('a text that storage could not read at first is not written over', async () => {
   (await opened(NEW)).type('It began at noon');
   storage.invalidateSession();
-  jest.spyOn(storage, 'getString').mockRejectedValueOnce(new Error('Busy'));
+  const reading = jest.spyOn(storage, 'getString').mockRejectedValue(new Error('Busy'));
   (await opened(NEW)).type('Hello?');
+  reading.mockRestore();
   const chat = await opened(NEW);
   await until(() => chat.draft.get() === 'It began at noon\nHello?');
 });
 
-test('a text is kept over a restart when the store refuses it once', async () => {
+test('a text is kept over a restart when the store is busy for a moment', async () => {
+  jest.spyOn(storage, 'getString').mockRejectedValueOnce(new Error('Busy'));
   const chat = await opened(NEW);
   jest.spyOn(storage, 'setStrings').mockRejectedValueOnce(new Error('Busy'));
   chat.type('It began at noon');
