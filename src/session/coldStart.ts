@@ -5,7 +5,9 @@ import { getDeviceId } from '@/core/identity';
 import { loadOfflineSession } from '@/core/offlineSession';
 import { readFlag } from '@/core/flags';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { quietly } from '@/tools/quietly';
 import { delay } from '@/tools/withTimeout';
+import { isUnderWay } from '@/vpn/rules';
 import { LOADING_USER, loadingSubscription } from './placeholders';
 import type { Session } from './session';
 import { hasUsableToken, isTokenExpired } from './tokenExpiry';
@@ -74,6 +76,7 @@ export function coldStart(session: Session): ColdStart {
         return null;
       }
       if (!same()) return null;
+      void takeOverTunnel(same);
     }
     const [accessToken, refreshToken, guestMode, storedRole, snapshot, awaitedSignIn] = await Promise.all([
       readPatiently(storage.getAuthToken),
@@ -115,6 +118,15 @@ export function coldStart(session: Session): ColdStart {
     session.set({ isAuthenticated: true, authHydrating: false });
     afterInteractions(() => void showInstallationId(same));
     return isGuest;
+  }
+
+  /** A tunnel that has outlived the sign-in's process is still the previous account's. */
+  async function takeOverTunnel(same: () => boolean): Promise<void> {
+    const { vpn, lookAtTunnel, comeBackTo } = session.services;
+    const tunnel = await lookAtTunnel();
+    if (!same() || !isUnderWay(tunnel)) return;
+    await quietly(() => vpn.disconnect({ isSwitchOff: false }));
+    if (same()) await comeBackTo(tunnel.context.location);
   }
 
   function showSignedOut(): void {

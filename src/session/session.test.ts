@@ -717,9 +717,12 @@ describe('start', () => {
     await storeSession();
     await storage.setVlessUriById({ de: 'vless://secret-of-ann' });
     await persistMobileSessionTokens({ accessToken: jwt(3600, 'of Bob'), refreshToken });
-    const { session } = testSession();
+    const { session, services } = testSession();
+    services.vpn.getSnapshot.mockReturnValue(snapshotOf('connected'));
     start(session);
     await settle();
+    expect(services.vpn.disconnect).toHaveBeenCalledTimes(1);
+    expect(services.comeBackTo).toHaveBeenCalledTimes(1);
     expect(await storage.getRefreshToken()).toBe(refreshToken ?? null);
     expect(session.getValue().isAuthenticated).toBe(true);
     expect(session.getValue().user).not.toMatchObject(ANN);
