@@ -6,12 +6,11 @@ import { appLog } from '@/core/appLog';
 import { emitDiagnosticsEvent } from '@/core/diagnosticsBus';
 import { trackVpnConnectedPushEvent } from '@/api/pushEvents';
 import type { Location, VlessUriMap } from '@/core/records';
-import { whenOnline } from '@/core/reachability';
 import { storage } from '@/core/storage';
 import { isWithinLast } from '@/tools/dates';
 import { withTimeout } from '@/tools/withTimeout';
 import { appState } from '@/platform/appState';
-import { inTime, pause } from '@/platform/appState/inTime';
+import { pause } from '@/platform/appState/inTime';
 import { untilInFront } from '@/platform/appState/onReturn';
 import type { NativeTunnelStatus, VPNStatusEvent } from '@/platform/vpnModule';
 import { startActivityHeartbeat } from './activityHeartbeat';
@@ -22,21 +21,18 @@ import {
   cancelledError,
   errorForStoppedConnect,
   normalizeDisconnectCause,
-  normalizeVpnError,
   vpnError,
 } from './errors';
 import { confirmVpnAccess, readVpnAccess, requestAndroidVpnConsent } from './gates';
-import { HiddenTries } from './hiddenTries';
 import {
   chooseLocation,
   keepChoice,
   pickSameCountryFallback,
   readCatalogueAnew,
   resolveLocationForUri,
-  watchServers,
 } from './locations';
-import { LossDetector } from './lossDetector';
 import { isVPNModuleAvailable, isVpnPermissionMissing, readTunnelStatus } from './nativeBridge';
+import { NextTry } from './nextTry';
 import { refreshPresencePulse } from './presencePulse';
 import {
   DEFAULT_RETRY_CONFIG,
@@ -44,16 +40,18 @@ import {
   INITIAL_CONTEXT,
   NO_STATS,
   OWN_DISCONNECT_ECHO_MS,
-  retryDelayMs,
   VALID_TRANSITIONS,
 } from './rules';
 import { ignoreFailure, outcomeOf, settled } from './steps';
+import { stopTunnel } from './stopTunnel';
 import { recordTransition } from './transitionRecord';
+import { TunnelWatch } from './tunnelWatch';
 import {
   VPNError,
   type ConfigFetcher,
   type DisconnectCause,
   type RetryConfig,
+  type TunnelReading,
   type VPNConnector,
   type VPNContext,
   type VPNSnapshot,
@@ -61,12 +59,9 @@ import {
   type VPNTimeouts,
 } from './types';
 
-type Timer = ReturnType<typeof setTimeout>;
 type NativeStatusDetails = Omit<VPNStatusEvent, 'isConnected'>;
 
-const STATS_PERIOD_MS = 1000;
 const FAILOVER_POOL_LIMIT_MS = 5000;
-const ASK_AGAIN_AFTER_MS = 500;
 /** A tunnel that was up for this long counts as stable: the tries out of sight begin anew after it. */
 const HELD_AFTER_S = 60;
 /** Subscribers hear only of every third tick that changed nothing but the byte counters. */
@@ -102,8 +97,6 @@ export class VPNStateMachine {
   private _shouldStayConnected = false;
   /** Somebody has switched off, and nothing has connected since. */
   private _isSwitchedOff = false;
-  private _autoReconnectAttempts = 0;
-  private readonly _hiddenTries = new HiddenTries();
   private _nativeReconnectManagedBySystem = false;
   /** The native side is bringing a lost tunnel back, which only a stop or a new tunnel ends. */
   private _isNativeComingBack = false;
@@ -115,16 +108,12 @@ export class VPNStateMachine {
   private _pendingNativeServerSwitch: { location: Location; uri: string } | null = null;
   private _nativeEventSeq = 0;
   private _lastOwnNativeDisconnectAt = 0;
-  private _reconnectWait: { at: number; callOff: () => void; start: () => void } | null = null;
-  /** The catalogue has come to other servers since the last try chose one. */
-  private _hasOtherServers = () => false;
-  private _retryWait: { at: number; end: () => void } | null = null;
+  private readonly _nextTry: NextTry;
   /** Locations whose server let no traffic through; a fallback skips them. */
   private readonly _controlTrafficFailedIds = new Set<string>();
-  private readonly _lossDetector = new LossDetector();
-  private _statsTickInFlight = false;
-  private _statsTimer: Timer | null = null;
-  private _statsEmitStride = 0;
+  private readonly _tunnelWatch: TunnelWatch;
+  /** Readings since the last one that subscribers heard of. */
+  private _untoldReadings = 0;
   private _endActivityHeartbeat = () => {};
   private readonly _listeners = new Set<(snapshot: VPNSnapshot) => void>();
   private connectionIntentVersion = 0;
@@ -134,14 +123,25 @@ export class VPNStateMachine {
     private readonly connector: VPNConnector,
     private readonly retryConfig: RetryConfig = DEFAULT_RETRY_CONFIG,
     private readonly timeouts: VPNTimeouts = DEFAULT_TIMEOUTS,
-  ) {}
+  ) {
+    this._nextTry = new NextTry(retryConfig, {
+      connect: (location) => void this._reconnect(location),
+      tell: () => this._emit(),
+    });
+    this._tunnelWatch = new TunnelWatch({
+      getStats: () => connector.getStats(),
+      isConnected: () => this._in('connected'),
+      takeReading: (reading) => this._takeReading(reading),
+      tunnelIsLost: () => this._onTunnelDropped('unknown'),
+    });
+  }
 
   getSnapshot(): VPNSnapshot {
     return {
       state: this._state,
       context: Object.freeze({ ...this._context, stats: { ...this._context.stats } }),
       updatedAt: this._updatedAt,
-      reconnectScheduledAt: this._reconnectWait?.at ?? this._retryWait?.at ?? null,
+      reconnectScheduledAt: this._nextTry.at,
       isStarting: this._isStarting && this._in('idle', 'error', 'disconnecting'),
       isTunnelKnown: this._isTunnelKnown,
       isLeftToSystem: this._nativeReconnectManagedBySystem && this._shouldStayConnected,
@@ -222,8 +222,8 @@ export class VPNStateMachine {
     if (!(await requestAndroidVpnConsent())) return refuse();
     if (superseded()) return false;
 
-    this._clearAutoReconnectTimer();
-    this._cancelPendingRetry();
+    this._nextTry.callOff();
+    this._nextTry.callOffAsked();
     while (this._operation) {
       await settled(this._operation);
       if (superseded()) return false;
@@ -240,7 +240,7 @@ export class VPNStateMachine {
     const abort = new AbortController();
     this._abort = abort;
     await this._run(() => this._connectFlow(location, abort, isAskedFor));
-    if (this._in('error') && !this._reconnectWait) this._lookAgain();
+    if (this._in('error') && !this._nextTry.isPlanned) this._lookAgain();
     return true;
   }
 
@@ -302,22 +302,9 @@ export class VPNStateMachine {
     if (!allowed || this.connectionIntentVersion !== version || !this._in('error')) return;
     if (!error?.retryable || attempts >= this.retryConfig.maxAttempts) return;
 
-    this._cancelPendingRetry();
-    await this._waitForRetry(retryDelayMs(this.retryConfig, attempts));
+    await this._nextTry.pauseBeforeAsked(attempts);
     if (this.connectionIntentVersion === version && this._in('error')) await this.connect(location);
-    else this._cancelPendingRetry();
-  }
-
-  private _waitForRetry(ms: number): Promise<void> {
-    return new Promise((resolve) => {
-      const callOff = inTime(ms, resolve);
-      const end = () => {
-        callOff();
-        resolve();
-      };
-      this._retryWait = { at: Date.now() + ms, end };
-      this._emit();
-    });
+    else this._nextTry.callOffAsked();
   }
 
   /** Disconnects and connects to another location, unless another request comes in between. */
@@ -333,14 +320,6 @@ export class VPNStateMachine {
     this._setStarting(true);
     await stopped;
     return this.connectionIntentVersion === expected ? this.connect(location) : 'superseded';
-  }
-
-  private _cancelPendingRetry(): void {
-    const wait = this._retryWait;
-    if (!wait) return;
-    this._retryWait = null;
-    wait.end();
-    this._emit();
   }
 
   /** Reconnects when the connected location now has another server. */
@@ -449,7 +428,7 @@ export class VPNStateMachine {
 
   /** The tunnel stopped only to take a new configuration, so it needs no pause. */
   private _reconnectAfterConfigChange(location: Location | null): void {
-    this._autoReconnectAttempts = 0;
+    this._nextTry.countAnew();
     if (this._operation) this._scheduleAutoReconnect(location);
     else void Promise.resolve().then(() => this._reconnect(location));
   }
@@ -615,7 +594,7 @@ export class VPNStateMachine {
     };
     signal.addEventListener('abort', markOwnStop, { once: true });
 
-    this._hasOtherServers = watchServers();
+    this._nextTry.noteChoice();
     const location = await chooseLocation(requested, signal);
     if (signal.aborted || !this._shouldStayConnected) return;
 
@@ -640,7 +619,7 @@ export class VPNStateMachine {
       ...upSince(startedAt ?? new Date()),
       stats: NO_STATS,
     });
-    if (status?.isConnected === false) this._lossDetector.isLostBy(status);
+    if (status?.isConnected === false) this._tunnelWatch.noteAbsence();
     // Where the service was silent before, it may answer through the tunnel.
     ignoreFailure(this._disconnectWhenAccessEnded());
     if (location?.id) ignoreFailure(keepChoice(location, { requested, isAskedFor }));
@@ -744,34 +723,14 @@ export class VPNStateMachine {
     else this._transition('connected', { error, ...upSince(this._context.connectedAt ?? new Date()) });
   }
 
-  /** A stop that was answered may have failed all the same, so the tunnel is asked whether it still runs. */
   private async _stopNativeTunnel(): Promise<{ error: VPNError | null; isUp: boolean }> {
-    const failure = () => vpnError('DISCONNECTION_FAILED', 'disconnectionTimeout');
-    let isStopped = false;
     this._markOwnNativeDisconnect();
-    try {
-      isStopped = await withTimeout<boolean>(
-        this.connector.disconnect(),
-        this.timeouts.disconnectMs,
-        failure,
-      );
-      let status = await readTunnelStatus();
-      for (let more = 2; !isStopped && !status && more > 0; more--) {
-        await pause(ASK_AGAIN_AFTER_MS);
-        status = await readTunnelStatus();
-      }
-      const isUp = status?.isConnected === true;
-      return { error: isUp ? failure() : null, isUp };
-    } catch (raised) {
-      const status = await readTunnelStatus();
-      // When the status can't be read either, the tunnel counts as up if it was up before.
-      const isUp = status ? status.isConnected : this._context.connectedAt !== null;
-      return { error: normalizeVpnError(raised, 'DISCONNECTION_FAILED'), isUp };
-    } finally {
-      this._isComebackUnwanted = this._isNativeComingBack && !isStopped;
-      this._isNativeComingBack = false;
-      this._markOwnNativeDisconnect();
-    }
+    const wasUp = () => this._context.connectedAt !== null;
+    const outcome = await stopTunnel(this.connector, this.timeouts.disconnectMs, wasUp);
+    this._isComebackUnwanted = this._isNativeComingBack && !outcome.isTaken;
+    this._isNativeComingBack = false;
+    this._markOwnNativeDisconnect();
+    return outcome;
   }
 
   private _markOwnNativeDisconnect(): void {
@@ -786,10 +745,8 @@ export class VPNStateMachine {
     if (!this._shouldStayConnected || this._nativeReconnectManagedBySystem) return;
     if (error?.retryable === false || !this._in('idle', 'error')) return;
 
-    const { maxAttempts } = this.retryConfig;
-    const isInFront = appState.current() === 'active';
-    if (isInFront && this._autoReconnectAttempts >= maxAttempts) {
-      appLog.warn('vpn', `reconnect exhausted after ${this._autoReconnectAttempts} attempts`);
+    if (this._nextTry.isExhausted) {
+      appLog.warn('vpn', `reconnect exhausted after ${this.retryConfig.maxAttempts} attempts`);
       this._endIntent();
       if (!this._in('error')) {
         this._transition('error', { error: vpnError('CONNECTION_FAILED', 'connectionExhausted') });
@@ -800,43 +757,14 @@ export class VPNStateMachine {
     const elsewhere = avoidFailedNode ?? error?.code === 'CONTROL_TRAFFIC_FAILED';
     const target =
       (elsewhere && pickSameCountryFallback(location, this._controlTrafficFailedIds)) || location;
-    this._clearAutoReconnectTimer();
-    const reconnect = () => void this._reconnect(target);
-    if (isInFront) {
-      this._hiddenTries.forget();
-      this._autoReconnectAttempts += 1;
-      const attempt = this._autoReconnectAttempts;
-      const ms = retryDelayMs(this.retryConfig, attempt);
-      appLog.info(
-        'vpn',
-        `reconnect scheduled attempt=${attempt}/${maxAttempts} in=${ms}ms target=${target?.id ?? 'auto'}`,
-      );
-      const wait = { at: Date.now() + ms, callOff: () => {}, start: reconnect };
-      wait.callOff = inTime(ms, () => {
-        // Without a network every try would fail, so that the next one waits for it.
-        wait.callOff = whenOnline(reconnect);
-      });
-      this._reconnectWait = wait;
-    } else {
-      appLog.info('vpn', `reconnect out of sight target=${target?.id ?? 'auto'}`);
-      // Whoever comes back to the application gets all of the usual tries.
-      this._autoReconnectAttempts = 0;
-      const callOff = this._hiddenTries.next(reconnect);
-      this._reconnectWait = { at: Date.now(), callOff, start: reconnect };
-    }
-    this._emit();
+    this._nextTry.plan(target);
     // Beside the tries: where the service is blocked, its answer can take minutes.
     if (this._in('error')) void readCatalogueAnew().then(() => this._tryOtherServers());
   }
 
-  /** Where the service has moved its servers, the next try needs no pause. */
+  /** A newer request that still starts finds the new servers by itself. */
   private _tryOtherServers(): void {
-    const wait = this._reconnectWait;
-    // A newer request that still starts finds the new servers by itself.
-    if (!wait || this._isStarting || !this._hasOtherServers()) return;
-    this._hasOtherServers = () => false;
-    wait.callOff();
-    wait.start();
+    if (!this._isStarting) this._nextTry.hurryToOtherServers();
   }
 
   private async _reconnect(location: Location | null): Promise<void> {
@@ -853,54 +781,24 @@ export class VPNStateMachine {
     await this._connect(location, false).catch(() => this._scheduleAutoReconnect(location));
   }
 
-  private _clearAutoReconnectTimer(): void {
-    if (!this._reconnectWait) return;
-    this._reconnectWait.callOff();
-    this._reconnectWait = null;
-    this._emit();
-  }
-
   /** From here on the machine no longer connects by itself. */
   private _endIntent(): void {
     this._shouldStayConnected = false;
-    this._clearAutoReconnectTimer();
-    this._cancelPendingRetry();
-    this._autoReconnectAttempts = 0;
-    this._hiddenTries.forget();
+    this._nextTry.end();
   }
 
-  private _startStatsTimer(): void {
-    this._lossDetector.beginAnew();
-    this._statsTimer = setInterval(() => ignoreFailure(this._statsTick()), STATS_PERIOD_MS);
-  }
-
-  private async _statsTick(): Promise<void> {
-    if (this._statsTickInFlight) return;
-    const { connectionTime, stats } = this._context;
-    this._statsTickInFlight = true;
-    const read = await this.connector.getStats().catch(() => null);
-    this._statsTickInFlight = false;
-    if (!this._in('connected')) return;
-    if (this._lossDetector.isLostBy(read)) return this._onTunnelDropped('unknown');
-    if (read?.isConnected === false) return;
-
-    const { connectedAt } = this._context;
+  private _takeReading(reading: TunnelReading | null): void {
+    const { connectedAt, connectionTime, stats } = this._context;
     const now = connectedAt ? secondsSince(connectedAt) : 0;
-    const { bytesReceived, bytesSent } = read ?? stats;
+    const { bytesReceived, bytesSent } = reading ?? stats;
     this._patchContext({ connectionTime: now, stats: { bytesReceived, bytesSent } });
     if (now !== connectionTime) {
-      this._statsEmitStride = 0;
+      this._untoldReadings = 0;
       this._emit();
     } else if (bytesReceived !== stats.bytesReceived || bytesSent !== stats.bytesSent) {
-      this._statsEmitStride += 1;
-      if (this._statsEmitStride % STATS_EMIT_EVERY === 0) this._emit();
+      this._untoldReadings += 1;
+      if (this._untoldReadings % STATS_EMIT_EVERY === 0) this._emit();
     }
-  }
-
-  private _stopStatsTimer(): void {
-    if (this._statsTimer) clearInterval(this._statsTimer);
-    this._statsTimer = null;
-    this._statsEmitStride = 0;
   }
 
   private async _disconnectWhenAccessEnded(): Promise<void> {
@@ -964,19 +862,18 @@ export class VPNStateMachine {
         this._context = { ...this._context, location: switched.location, vlessConfig: switched.uri };
       }
       if (this._context.location) void noteConnect(this._context.location, true);
-      this._reconnectWait?.callOff();
-      this._reconnectWait = null;
-      this._autoReconnectAttempts = 0;
+      this._nextTry.noteTunnel();
       this._controlTrafficFailedIds.clear();
-      this._startStatsTimer();
+      this._tunnelWatch.start();
       this._endActivityHeartbeat = startActivityHeartbeat(() =>
         ignoreFailure(this._disconnectWhenAccessEnded()),
       );
       ignoreFailure(refreshPresencePulse());
       if (previous !== 'disconnecting') ignoreFailure(trackVpnConnectedPushEvent());
     } else if (previous === 'connected') {
-      if (connectedAt && secondsSince(connectedAt) >= HELD_AFTER_S) this._hiddenTries.forget();
-      this._stopStatsTimer();
+      if (connectedAt && secondsSince(connectedAt) >= HELD_AFTER_S) this._nextTry.noteStableTunnel();
+      this._tunnelWatch.stop();
+      this._untoldReadings = 0;
       this._endActivityHeartbeat();
     }
     recordTransition(previous, target, this._context);
