@@ -74,7 +74,8 @@ export function Composer(props: ComposerProps) {
           multiline
           value={text}
           onChangeText={onType}
-          maxLength={MAX_LENGTH}
+          // Android would cut off the end of a text that grew by what came back into the field.
+          maxLength={Math.max(MAX_LENGTH, text.length)}
           placeholder={t('supportChat.messagePlaceholder')}
           aria-label={t('supportChat.messagePlaceholder')}
           placeholderTextColor={inkDim}

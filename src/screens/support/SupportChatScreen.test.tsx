@@ -2,6 +2,7 @@ import { act, fireEvent, screen, userEvent, waitFor } from '@testing-library/rea
 import { apiService } from '@/api/apiService';
 import type { SupportMessage, SupportTicket } from '@/api/endpoints/support';
 import { storage } from '@/core/storage';
+import { supportDraft } from '@/messaging/support/outbox';
 import * as manualBundle from '@/telemetry/manualBundle';
 import { account, renderScreen } from '../testScreen';
 import * as chatRows from './chatRows';
@@ -70,6 +71,15 @@ test('a quick topic leaves alone what the user is writing', async () => {
   await user.press(screen.getByRole('button', { name: 'Other' }));
   expect(apiService.createSupportTicket).toHaveBeenCalledWith('Other', 'Other');
   expect(screen.getByLabelText('Message...')).toHaveDisplayValue('Since the update');
+});
+
+test('a text that grew too long by what came back into the field is not cut', async () => {
+  serve(null);
+  await renderScreen('SupportChat', SupportChatScreen, account(), { forceNew: true });
+  act(() => supportDraft.set(`${'a'.repeat(5000)}\nHello?`));
+  const { value, maxLength } = screen.getByLabelText('Message...').props;
+  // Android does so with every text that the field gets.
+  expect(value.slice(0, maxLength)).toContain('Hello?');
 });
 
 test('a picture that cannot be loaded gives way to the chat, which says so', async () => {
