@@ -51,12 +51,13 @@ export async function endGiftAttempt(orderId: string): Promise<void> {
   }
 }
 
-/** "over" when the next press is for another gift. Null while it may still be paid, or nobody can tell. */
-export async function giftOutcome(orderId: string): Promise<'ready' | 'over' | null> {
+/** "over" when the next press is for another gift. Null while nobody can tell. */
+export async function giftOutcome(orderId: string): Promise<'pending' | 'ready' | 'over' | null> {
   if (ended.has(orderId)) return 'over';
   const { data: order } = await apiService.getGiftOrder(orderId);
-  if (order?.status === 'ready') return 'ready';
-  return order && OVER.includes(order.status) ? 'over' : null;
+  if (!order) return null;
+  if (OVER.includes(order.status)) return 'over';
+  return order.status === 'ready' ? 'ready' : 'pending';
 }
 
 /** The gifts that were begun here and whose code this account hasn't seen. */

@@ -87,8 +87,11 @@ test('a gift that was paid for elsewhere is shown also when the service sells no
   const checkout = await openCheckout();
   await checkout.pay();
   const { id, giftId } = lastPayment();
+  const refuse = { path: '/gifts/orders/', method: 'POST', status: 400, code: 'product_not_found', times: 2 };
+  backend.failNext(refuse);
+  await checkout.pay();
+  expect(checkout.state.get().failure).toMatchObject({ errorCode: 'product_not_found' });
   await backend.pay(id);
-  backend.failNext({ path: '/gifts/orders/', method: 'POST', status: 400, code: 'product_not_found' });
   await checkout.pay();
   expect(exits.paid).toHaveBeenCalledWith(giftId);
   expect((await readGiftAttempt(STORAGE_KEY))?.orderId).toBe(giftId);

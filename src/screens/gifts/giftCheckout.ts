@@ -84,8 +84,10 @@ export function createGiftCheckout(product: GiftProduct, accountId: string, exit
     // Whoever signs in again finds the payment at the next press.
     if (!isSameSession()) return null;
     if (!answer.success) {
-      // Without an answer from the server an earlier request may have got through all the same.
-      const isOver = answer.httpStatus !== undefined && isDefinitiveRejection(answer);
+      // Without an answer from the server an earlier request may have got through all the same, and what was refused
+      // now may still be paid in a bank.
+      const isOver =
+        answer.httpStatus !== undefined && outcome !== 'pending' && isDefinitiveRejection(answer);
       if (isOver) await begin();
       return answer;
     }
