@@ -5,6 +5,7 @@ import { appEvents } from '@/core/events';
 import { storage } from '@/core/storage';
 import * as alerts from '@/platform/alerts';
 import { simulated } from '@/platform/testing';
+import { queryClient } from '@/queries/queryClient';
 import { createExtraDeviceCheckout } from './extraDeviceCheckout';
 import { createYooKassaCheckout, getPendingPurchase, resumePendingPurchase } from './hostedCheckout';
 import { isDefinitiveRejection, paymentErrorKey } from './paymentErrors';
@@ -143,6 +144,22 @@ test('a payment stays with its account', async () => {
   expect(codeOf(await createYooKassaCheckout(ORDER))).toBe('succeeded');
   expect(shop.payments()).toHaveLength(1);
 });
+
+test.each([
+  ['plan', 'plan-free', () => createYooKassaCheckout(ORDER)],
+  ['slot', 'plan-paid', () => createExtraDeviceCheckout({})],
+])(
+  'whoever signs in while the subscription is read again hears nothing of a paid %s',
+  async (_name, plan, buy) => {
+    shop.turn(plan);
+    await shop.pay(idOf(await buy()));
+    const read = jest.spyOn(queryClient, 'invalidateQueries').mockImplementationOnce(async () => {
+      await enterAs('other@corvath.example');
+    });
+    expect(codeOf(await buy())).toBe('ACCOUNT_CHANGED');
+    read.mockRestore();
+  },
+);
 
 test('a payment that was finished elsewhere is found once', async () => {
   const { paymentId } = (await createYooKassaCheckout(ORDER)) as { paymentId: string };

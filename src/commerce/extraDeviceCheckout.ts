@@ -23,8 +23,10 @@ type Journal = PaymentJournal<PendingExtraDevicePurchase>;
 
 /** Buys one more device slot, on the provider's page or at once with the saved payment method. */
 export const createExtraDeviceCheckout = oneAtATime(async (request: ExtraDeviceCheckoutRequest) => {
+  const isSameSession = storage.sameSession();
   try {
-    return await checkOut(request);
+    const result = await checkOut(request);
+    return isSameSession() ? result : failure('ACCOUNT_CHANGED');
   } catch (error) {
     captureError(error);
     return failure('PAYMENT_UNKNOWN');

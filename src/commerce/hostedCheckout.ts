@@ -28,8 +28,8 @@ export const createYooKassaCheckout = oneAtATime(async (request: PurchaseRequest
   const account = await paymentAccount();
   if (!account) return failure('AUTH_REQUIRED');
   const result = await checkOut(request, account);
-  // The page of this payment must not open before the eyes of whoever signed in meanwhile.
-  return result.ok && !account.isSameSession() ? failure('ACCOUNT_CHANGED') : result;
+  // Whoever signed in meanwhile must not see the page of this payment, nor hear what became of an earlier one.
+  return account.isSameSession() ? result : failure('ACCOUNT_CHANGED');
 });
 
 /** Goes on with the purchase that was interrupted. */

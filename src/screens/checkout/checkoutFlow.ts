@@ -95,6 +95,7 @@ export function createCheckoutFlow(checkoutSessionId: string, exits: Exits) {
     if (!isNews || !isSameSession()) return false;
     // It may as well have been the payment that was left open here.
     if (await settleOpenPayments()) return true;
+    if (!isSameSession()) return false;
     exits.sayFailure('PREVIOUS_SUCCEEDED');
     void notifySubscriptionChanged('previous_succeeded');
     return true;
