@@ -46,12 +46,12 @@ export async function persistMobileSessionTokens(answer: unknown): Promise<strin
   const note = (progress: string) => storage.setString(APP_STORAGE_KEYS.unfinishedSignIn, progress);
   // A process that ends from here on, before the session has changed, leaves the wipe to the next start. Where there
   // is no room for this note, the tokens aren't stored either: that start would mix the accounts.
-  await note('true');
-  api.holdBack(accessToken);
   try {
+    await note('true');
+    api.holdBack(accessToken);
     if (isSameSession()) await storage.setAuthToken(accessToken);
   } catch (error) {
-    // The previous session goes on, and has nothing to finish.
+    // The previous session goes on, and has nothing to finish. A note that was given up may still be written.
     await note('').catch(() => undefined);
     throw error;
   }

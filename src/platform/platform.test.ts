@@ -85,15 +85,24 @@ test.each([
   },
 );
 
-test('a keychain that hangs is waited for only once', async () => {
+test('a store that hangs is waited for only once', async () => {
   jest.useFakeTimers();
   const silence = new Promise<never>(() => undefined);
-  const reading = jest.spyOn(simulated.keychain.api, 'getGenericPassword').mockReturnValue(silence);
-  const ask = () => keychain.getGenericPassword({ service: 'x' }).catch(() => 'failed');
-  const asked = Promise.all([ask(), ask(), ask()]);
+  const readings = [
+    jest.spyOn(simulated.keychain.api, 'getGenericPassword').mockReturnValue(silence),
+    jest.spyOn(simulated.keyValue.api, 'getItem').mockReturnValue(silence),
+  ];
+  const outcomes: string[] = [];
+  for (const ask of [() => keychain.getGenericPassword({ service: 'x' }), () => keyValueStore.getItem('x')]) {
+    void (async () => {
+      for (let times = 0; times < 3; times++) await ask().catch(() => outcomes.push('failed'));
+    })();
+  }
   await jest.advanceTimersByTimeAsync(17_000);
-  expect(await asked).toEqual(['failed', 'failed', 'failed']);
-  reading.mockRestore();
+  expect(outcomes).toHaveLength(6);
+  for (const reading of readings) reading.mockRestore();
+  // An answer ends the hurry.
+  await Promise.all([keychain.getGenericPassword({ service: 'x' }), keyValueStore.getItem('x')]);
   jest.useRealTimers();
 });
 

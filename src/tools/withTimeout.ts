@@ -39,6 +39,25 @@ export function withTimeout<T, F = never>(
   });
 }
 
+const LIMIT_AFTER_SILENCE_MS = 1000;
+
+/**
+ * Limits the waits for something that works on one call at a time: those after one that hangs hang too, and needn't be
+ * waited for as long.
+ */
+export function createLimit(ms: number, failure: string): <T>(work: Promise<T>) => Promise<T> {
+  let limitMs = ms;
+  return <T>(work: Promise<T>) => {
+    const answer = work.finally(() => {
+      limitMs = ms;
+    });
+    return withTimeout<T>(answer, limitMs, () => {
+      limitMs = LIMIT_AFTER_SILENCE_MS;
+      return new Error(failure);
+    });
+  };
+}
+
 /** Ends the waits whose time is over. For a device whose timers stand still, each time that anything happens there. */
 export function endOverdueWaits(): void {
   for (const look of [...waits]) look();

@@ -1,8 +1,9 @@
 import AsyncStorage from '@react-native-async-storage/async-storage';
-import { withTimeout } from '@/tools/withTimeout';
+import { createLimit } from '@/tools/withTimeout';
 import type { KeyValueStore } from './types';
 
-const LIMIT_MS = 10_000;
+/** Many things wait for one another's writes: one that never ended would stop them all. */
+const limited = createLimit(10_000, 'The store gives no answer');
 
 export const keyValueStore: KeyValueStore = {
   getItem: (key) => limited(AsyncStorage.getItem(key)),
@@ -16,8 +17,3 @@ export const keyValueStore: KeyValueStore = {
   multiRemove: (keys) => limited(AsyncStorage.multiRemove(keys)),
   getAllKeys: () => limited(AsyncStorage.getAllKeys()),
 };
-
-/** Many things wait for one another's writes: one that never ended would stop them all. */
-function limited<T>(answer: Promise<T>): Promise<T> {
-  return withTimeout<T>(answer, LIMIT_MS, () => new Error('The store gives no answer'));
-}

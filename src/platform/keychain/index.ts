@@ -1,13 +1,13 @@
 import * as Library from 'react-native-keychain';
 import { createSerialChain } from '@/tools/serialChain';
-import { withTimeout } from '@/tools/withTimeout';
+import { createLimit } from '@/tools/withTimeout';
 import type { Keychain } from './types';
 
-/** Long enough for the many entries that a new server list brings, which the library writes one after another. */
-const LIMIT_MS = 15_000;
-/** The library works on one entry at a time: those after one that hangs hang too, and needn't be waited for as long. */
-const LIMIT_AFTER_SILENCE_MS = 1000;
-let limitMs = LIMIT_MS;
+/**
+ * Some systems' keychains don't answer now and then. Without an end to that, nobody could sign in or out any more. It is
+ * long enough for the many entries that a new server list brings, which the library writes one after another.
+ */
+const limited = createLimit(15_000, 'The keychain gives no answer');
 
 /** Stands for an empty secret, which the library refuses. */
 const EMPTY = '\u0000';
@@ -21,16 +21,7 @@ const chains = new Map<string, ReturnType<typeof createSerialChain>>();
 function inOrder<T>(service: string, work: () => Promise<T>): Promise<T> {
   const chain = chains.get(service) ?? createSerialChain();
   chains.set(service, chain);
-  // Some systems' keychains don't answer now and then. Without an end to that, nobody could sign in or out any more.
-  return chain(() => {
-    const answer = work().finally(() => {
-      limitMs = LIMIT_MS;
-    });
-    return withTimeout<T>(answer, limitMs, () => {
-      limitMs = LIMIT_AFTER_SILENCE_MS;
-      return new Error('The keychain gives no answer');
-    });
-  });
+  return chain(() => limited(work()));
 }
 
 /** Puts each entry back to how it was last known to be. */
