@@ -193,7 +193,7 @@ export function accountChange(session: Session): AccountChange {
         await quietly(services.clearPresencePulse);
         // An unsent message to support goes along with the one who typed it: a guest who signs in, or the same user again.
         const isAuthor = wasGuest || (user !== null && (await storage.getAccountId()) === String(user.id));
-        const typed = isAuthor ? await readSupportTexts().catch(() => []) : [];
+        const typed = isAuthor ? await readSupportTexts() : [];
         giveWay();
         await wipePreviousAccount(change);
         giveWay();
@@ -311,10 +311,10 @@ function closeGate(): Promise<void> {
   return withTimeout(persistVpnSubscriptionAccess(null), GATE_LIMIT_MS, () => undefined);
 }
 
-/** What was typed to the support desk, and what may not have arrived there. */
-async function readSupportTexts(): Promise<[key: string, value: string][]> {
+/** What was typed to the support desk, and what may not have arrived there. Never fails. */
+export async function readSupportTexts(): Promise<[key: string, value: string][]> {
   const keys = [APP_STORAGE_KEYS.supportDraft, APP_STORAGE_KEYS.supportSent];
-  const texts = await Promise.all(keys.map(storage.getString));
+  const texts = await Promise.all(keys.map(storage.getString)).catch(() => []);
   return keys.flatMap((key, index) => (texts[index] ? [[key, texts[index]]] : []));
 }
 

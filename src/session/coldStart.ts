@@ -8,6 +8,7 @@ import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { quietly } from '@/tools/quietly';
 import { delay } from '@/tools/withTimeout';
 import { isUnderWay } from '@/vpn/rules';
+import { readSupportTexts } from './accountChange';
 import { LOADING_USER, loadingSubscription } from './placeholders';
 import type { Session } from './session';
 import { hasUsableToken, isTokenExpired } from './tokenExpiry';
@@ -68,7 +69,10 @@ export function coldStart(session: Session): ColdStart {
       try {
         // The stored refresh token may still be the previous account's.
         if (unfinishedSignIn !== BOTH_TOKENS_STORED) await storage.clearRefreshToken();
+        // As with every sign-in, what a guest typed goes along.
+        const typed = (await readFlag(APP_STORAGE_KEYS.guestMode)) ? await readSupportTexts() : [];
         await session.clearAccountData();
+        await quietly(() => storage.setStrings(typed));
       } catch {
         // What can't be removed mustn't be shown as the new account's. The next start tries again.
         await storage.clearAuth().catch(() => undefined);

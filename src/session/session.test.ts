@@ -729,6 +729,31 @@ describe('start', () => {
     expect(await storage.getVlessUriById()).toEqual({});
   });
 
+  test('a sign-in that was cut short takes along what the guest typed to support', async () => {
+    await storeSession({ '@corvath:guest_mode': 'true', '@corvath:support_draft': 'It says "blocked"' });
+    await persistMobileSessionTokens({ accessToken: jwt(3600, 'of Bob'), refreshToken: 'of Bob' });
+    start(testSession().session);
+    await settle();
+    expect(await storage.getString('@corvath:support_draft')).toBe('It says "blocked"');
+  });
+
+  test('a sign-in that a silent store has ended leaves the account before it whole', async () => {
+    await storeSession();
+    const refreshToken = await storage.getRefreshToken();
+    jest.spyOn(simulated.keyValue.api, 'setItem').mockImplementationOnce((key, value) => {
+      simulated.keyValue.entries.set(key, value);
+      return new Promise(() => undefined);
+    });
+    const failed = expect(persistMobileSessionTokens({ accessToken: 'of Bob' })).rejects.toThrow('no answer');
+    await settle(10_000);
+    await failed;
+    const { session } = testSession();
+    start(session);
+    await settle();
+    expect(session.getValue().user).toMatchObject(ANN);
+    expect(await storage.getRefreshToken()).toBe(refreshToken);
+  });
+
   test('a sign-in that was cut short on a phone without free space shows nobody the account before it', async () => {
     await storeSession();
     await persistMobileSessionTokens({ accessToken: jwt(3600, 'of Bob'), refreshToken: 'of Bob' });
