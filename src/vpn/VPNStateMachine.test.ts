@@ -546,6 +546,16 @@ describe('a tunnel that drops while another application is in front', () => {
     expect(state()).toBe('connected');
   });
 
+  it('comes back as often as it held, also where the clock was set back meanwhile', async () => {
+    for (let drops = 0; drops < 5; drops++) {
+      await pass(60_000);
+      jest.setSystemTime(Date.now() - 3_600_000);
+      vpn.drop('serverFailure');
+      await pass();
+      expect(state()).toBe('connected');
+    }
+  });
+
   it('comes back with the network', async () => {
     simulated.setNetwork('none');
     vpn.drop('unknown');

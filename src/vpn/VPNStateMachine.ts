@@ -63,7 +63,7 @@ type NativeStatusDetails = Omit<VPNStatusEvent, 'isConnected'>;
 
 const FAILOVER_POOL_LIMIT_MS = 5000;
 /** A tunnel that was up for this long counts as stable: the tries out of sight begin anew after it. */
-const HELD_AFTER_S = 60;
+const HELD_AFTER_MS = 60_000;
 /** Subscribers hear only of every third tick that changed nothing but the byte counters. */
 const STATS_EMIT_EVERY = 3;
 
@@ -871,7 +871,9 @@ export class VPNStateMachine {
       ignoreFailure(refreshPresencePulse());
       if (previous !== 'disconnecting') ignoreFailure(trackVpnConnectedPushEvent());
     } else if (previous === 'connected') {
-      if (connectedAt && secondsSince(connectedAt) >= HELD_AFTER_S) this._nextTry.noteStableTunnel();
+      // A start far in the future was noted before the clock was set back.
+      const age = connectedAt ? Math.abs(Date.now() - connectedAt.getTime()) : 0;
+      if (age >= HELD_AFTER_MS) this._nextTry.noteStableTunnel();
       this._tunnelWatch.stop();
       this._untoldReadings = 0;
       this._endActivityHeartbeat();
