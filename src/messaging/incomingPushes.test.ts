@@ -75,6 +75,17 @@ test('after a window that was swiped away the next notification leads, not the o
   expect(opened).toEqual(['Plans', 'Help']);
 });
 
+test('a message without a name leads once, too, though a new window hears of it again', async () => {
+  const closeWindow = start();
+  push.tap({ screen: 'Plans' });
+  await settle();
+  closeWindow();
+  expectLaunchMessage();
+  start();
+  await settle();
+  expect(opened).toEqual(['Plans']);
+});
+
 test('a notification that opens a new window counts more than one from before that still waits', async () => {
   const stop = holdPushMessages();
   push.tap(message({ screen: 'Plans' }));

@@ -49,9 +49,9 @@ export function followPushMessages(
   const isOwn = async (data: PushData) => Number(data.sent_time) > (await since);
 
   const open = (data: PushData) => {
-    const id = pushIdOf(data);
+    const id = nameOf(data);
     if (followed.has(id)) return;
-    if (id) followed.add(id);
+    followed.add(id);
     void forgetPendingPush(data);
     refresh(data);
     handlePushNavigationPayload(data);
@@ -110,13 +110,16 @@ async function readLaunchMessage(): Promise<PushData | null> {
   // After a window that was swiped away the push service first repeats what was opened there.
   const former = await pushMessaging.getLaunchMessage();
   const message = (await pushMessaging.getLaunchMessage()) ?? former;
-  const id = message && pushIdOf(message);
-  if (!id) return message;
+  if (!message) return null;
+  const id = nameOf(message);
   const last = await storage.getString(APP_STORAGE_KEYS.launchPushId).catch(() => null);
   if (last === id || followed.has(id)) return null;
   await storage.setString(APP_STORAGE_KEYS.launchPushId, id).catch(() => undefined);
   return message;
 }
+
+/** Without a name of its own, the moment in which it was sent tells it from others. */
+const nameOf = (data: PushData) => pushIdOf(data) || textOf(data.sent_time);
 
 /** Nobody may have seen a waiting message: it must not turn today's tunnel on or off. */
 function withoutActions(data: PushData): PushData {
