@@ -3,7 +3,13 @@ import { PersistQueryClientProvider } from '@tanstack/react-query-persist-client
 import { render, screen, waitFor } from '@testing-library/react-native';
 import { Text } from 'react-native';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
-import { DEVICES_QUERY_KEY, QUERY_CACHE_STORE_KEY, queryClient, USER_QUERY_KEY } from './queryClient';
+import {
+  DEVICES_QUERY_KEY,
+  QUERY_CACHE_STORE_KEY,
+  queryClient,
+  USER_QUERY_KEY,
+  wipeQueryCache,
+} from './queryClient';
 import { simulated } from '@/platform/testing';
 import { queryCachePersistence, registerQueryNetworkSync } from './persistence';
 
@@ -40,6 +46,19 @@ test('a start shows what the last one knew, without secrets', async () => {
   queryClient.clear();
   draw(() => new Promise(() => undefined));
   await screen.findByText('Ann');
+});
+
+test('a wipe leaves nothing stored, not for a moment', async () => {
+  draw(async () => 'Ann');
+  await screen.findByText('Ann');
+  queryClient.setQueryData(DEVICES_QUERY_KEY, [{ id: 'd1', name: 'Phone' }]);
+  await waitFor(() => expect(stored()).toContain('Phone'), { timeout: 3000 });
+  await new Promise((resolve) => setTimeout(resolve, 1100)); // so that the next change is stored at once
+  const written = jest.spyOn(simulated.keyValue.api, 'setItem');
+  await wipeQueryCache();
+  await waitFor(() => expect(written).toHaveBeenCalled());
+  expect(JSON.stringify(written.mock.calls)).not.toMatch(/Ann|Phone/);
+  written.mockRestore();
 });
 
 test('what was read before the clock was set back is shown, and read again', async () => {

@@ -4,6 +4,7 @@ import type { PersistedClient, PersistQueryClientProviderProps } from '@tanstack
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import {
   DEVICES_QUERY_KEY,
+  isWiped,
   QUERY_CACHE_STORE_KEY,
   queryClient,
   SUBSCRIPTION_QUERY_KEY,
@@ -37,7 +38,8 @@ export const queryCachePersistence: PersistQueryClientProviderProps['persistOpti
   persister: queryCachePersister,
   maxAge: DAY_MS,
   dehydrateOptions: {
-    shouldDehydrateQuery: ({ state, meta }: Query) => state.status === 'success' && meta?.persist !== false,
+    shouldDehydrateQuery: (query: Query) =>
+      query.state.status === 'success' && query.meta?.persist !== false && !isWiped(query),
     shouldDehydrateMutation: () => false,
   },
 };

@@ -25,6 +25,11 @@ export const queryClient = new QueryClient({
 
 let detached: Query[] = [];
 
+/** Whether a wipe has taken the query, or is about to: the rest of a cache that is being emptied isn't stored. */
+export function isWiped(query: Query): boolean {
+  return detached.includes(query);
+}
+
 /**
  * Empties the cache and its stored copy, which would otherwise follow only a second later.
  * Screens that stay mounted keep what they show until `reviveMountedQueries`.
