@@ -14,7 +14,7 @@ import { CRText } from '@/ui/CRText';
 import { Fonts } from '@/ui/tokens';
 import { LocationCard } from './LocationCard';
 import { SubscriptionCard, SubscriptionSkeleton } from './SubscriptionCard';
-import { TrafficCard, TrafficSkeleton } from './TrafficCard';
+import { TrafficCard } from './TrafficCard';
 import { TrafficLimitSheet } from './TrafficLimitSheet';
 import { reportTrafficMilestone } from './trafficMilestones';
 import { TrialCountdownBanner } from './TrialCountdownBanner';
@@ -30,7 +30,7 @@ interface HomeCardsProps {
 export function HomeCards({ location, isAutomatic, isChoosing }: HomeCardsProps) {
   const { t } = useTranslation();
   const navigation = useNavigation();
-  const { subscription, initialSubscriptionSyncPending: isSyncing, userRole } = useAuth();
+  const { subscription, userRole } = useAuth();
   const { access, hasVpnAccess, isGuestMode } = useUpsellState();
   const isExhausted = subscription?.trafficExhausted === true;
   useTrafficMilestones();
@@ -65,11 +65,7 @@ export function HomeCards({ location, isAutomatic, isChoosing }: HomeCardsProps)
       ) : null}
       {!isGuestMode && userRole === 'guest' && access.isFreeTier ? signIn : null}
       {subscription && access.isFreeTier && access.trafficLimitBytes > 0 ? (
-        isSyncing ? (
-          <TrafficSkeleton />
-        ) : (
-          <FreeTraffic subscription={subscription} access={access} />
-        )
+        <FreeTraffic subscription={subscription} access={access} />
       ) : null}
       <LocationCard
         location={location}
@@ -113,7 +109,7 @@ function SubscriptionArea() {
   const { initialSubscriptionSyncPending: isSyncing } = useAuth();
   const { access, showUpsellBanner, bannerDaysLeft, isGuestMode } = useUpsellState();
   // A free account has its traffic card instead.
-  if (isSyncing) return access.isFreeTier ? null : <SubscriptionSkeleton />;
+  if (isSyncing && !access.hasAccess) return access.isFreeTier ? null : <SubscriptionSkeleton />;
   if (showUpsellBanner && !access.isFreeTier) {
     const choosePlan = () => navigation.navigate('Plans', { context: 'trial_banner' });
     return <TrialCountdownBanner daysLeft={bannerDaysLeft} isGuestMode={isGuestMode} onPress={choosePlan} />;

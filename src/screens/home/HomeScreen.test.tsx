@@ -232,6 +232,14 @@ test('the plans do not open over the screen that the user went on to while the a
   expect(route()?.name).toBe('SupportChat');
 });
 
+test.each([
+  ['free traffic', { status: 'free', trafficLimitBytes: 3 * 1024 ** 3 }, 'Free traffic'],
+  ['a plan', {}, 'Subscription active'],
+])('what the device knows of %s shows while the service has not answered', async (_, plan, title) => {
+  await open(account(plan, { initialSubscriptionSyncPending: true }));
+  screen.getByText(title);
+});
+
 test('free traffic that is used up is told once for each period', async () => {
   const usedUp = account({
     status: 'free',
