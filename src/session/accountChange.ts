@@ -10,6 +10,7 @@ import { normalizeSubscription } from '@/core/subscriptionRecord';
 import { normalizeUser } from '@/core/userRecord';
 import { withTimeout } from '@/tools/withTimeout';
 import { isUnderWay } from '@/vpn/rules';
+import type { VPNSnapshot } from '@/vpn/types';
 import { messageOf } from '@/tools/thrown';
 import { quietly } from '@/tools/quietly';
 import { removeEach } from './removeEach';
@@ -48,6 +49,8 @@ interface Change {
 export function accountChange(session: Session): AccountChange {
   const { services } = session;
   let loggingOut = false;
+  /** The tunnel that sign-ins have taken down. The one that succeeds brings it back, also for those it has overtaken. */
+  let tunnel: VPNSnapshot | null = null;
 
   /** Raises the session epoch first of all, so that whatever runs for the previous account drops its results. */
   async function beginChange(): Promise<Change> {
@@ -186,8 +189,9 @@ export function accountChange(session: Session): AccountChange {
         api.holdBack(token);
         const servers = await services.readServersThroughTunnel(token);
         giveWay();
-        const tunnel = await services.lookAtTunnel();
+        const seen = await services.lookAtTunnel();
         giveWay();
+        if (isUnderWay(seen)) tunnel = seen;
         await inTurn(change.isOvertaken, [closeGate]);
         await services.vpn.disconnect({ isSwitchOff: false });
         await quietly(services.clearPresencePulse);
@@ -243,9 +247,8 @@ export function accountChange(session: Session): AccountChange {
         // The state shows no change of user where the same one signs in again.
         identifyUser(session);
         if (servers) void services.catalogue.refresh(servers);
-        if (isUnderWay(tunnel)) {
-          void services.comeBackTo(tunnel.context.location).then(session.repeatSlotCheck);
-        }
+        if (tunnel) void services.comeBackTo(tunnel.context.location).then(session.repeatSlotCheck);
+        tunnel = null;
 
         services.analytics.trackNow(
           'auth_succeeded',

@@ -50,11 +50,12 @@ test('the tunnel comes back also where the service can be reached through it onl
   await endConnection();
 });
 
-test.each<[string, number | null]>([
+test.each<[string, number | null, boolean?]>([
   ['comes back under the new account', null],
+  ['comes back also after a sign-in that hangs and is begun again', null, true],
   ['stays down when the user switches off as it begins', 0],
   ['stays down when the user switches off in the middle of it', 300],
-])('the tunnel of who signs in anew %s', async (_what, offAfterMs) => {
+])('the tunnel of who signs in anew %s', async (_what, offAfterMs, isRepeated = false) => {
   await prepareConnection([berlin]);
   const connecting = vpnMachine.connect(berlin);
   await pass(100);
@@ -65,8 +66,15 @@ test.each<[string, number | null]>([
   const devices = [{ id: '7', isCurrent: true }] as Device[];
   jest.spyOn(apiService, 'getDevices').mockResolvedValue({ success: true, data: devices });
   vpn.controls.delayNext('disconnect', 500);
+  const signIn = () =>
+    session.signInWithBackendSession('new token', { id: '2', name: 'Bob' }, subscription());
 
-  const signingIn = session.signInWithBackendSession('new token', { id: '2', name: 'Bob' }, subscription());
+  if (isRepeated) {
+    simulated.keychain.controls.delayNext('setGenericPassword', 1500);
+    signIn().catch(() => undefined);
+    await pass(1000);
+  }
+  const signingIn = signIn();
   if (offAfterMs !== null) {
     await pass(offAfterMs);
     void executeWidgetVpnAction('disconnect');
