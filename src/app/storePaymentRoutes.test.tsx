@@ -20,13 +20,13 @@ test('a Play build asks where its user is billed, and opens what was wanted by i
   fireEvent.press(screen.getByText('Retry'));
   await waitFor(() => expect(mockCountry).toHaveBeenCalledTimes(2));
   answer('RU');
-  await waitFor(() => expect(screen.queryByText(/^Purchases are/)).toBeNull());
+  await waitFor(() => expect(screen.queryByText(/^Purchases are/)).not.toBeOnTheScreen());
 });
 
 test('a store that does not answer for once closes no payment page', async () => {
   mockCountry.mockResolvedValueOnce('RU').mockRejectedValueOnce(new Error('Billing service disconnected'));
   await renderScreen('PaymentWebView', PaymentWebViewRoute, account(), {});
-  await waitFor(() => expect(screen.queryByText('Plans')).toBeNull());
+  await waitFor(() => expect(screen.queryByText('Plans')).not.toBeOnTheScreen());
   await act(() => queryClient.refetchQueries());
   expect(mockCountry).toHaveBeenCalledTimes(2);
   expect(screen.queryByText('Plans')).toBeNull();

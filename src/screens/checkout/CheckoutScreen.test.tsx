@@ -134,7 +134,7 @@ test('an offer is for one payment: the price beside the renewal is the listed on
   const offer = { planId: 'year', amountRub: 1495, rateId: 2, devices: 5, offerId: 'intro_year' };
   shop.failNext({ path: '/plans/', status: 500, times: 9 });
   await openCheckout(offer);
-  await waitFor(() => expect(screen.queryByRole('switch')).toBeNull());
+  await waitFor(() => expect(screen.queryByRole('switch')).not.toBeOnTheScreen());
   shop.state.control.faults = [];
   await press('Retry');
   await screen.findByText(/^Renewal price: 2.990 ₽ for 1 year$/);
@@ -190,7 +190,7 @@ test('a payment that was made meanwhile is told of when the user comes back, a d
   shop.turn('payments-run-out');
   await back();
   await screen.findByRole('button', { name: 'Pay 399 ₽' });
-  await waitFor(() => expect(screen.queryByText(/^You have an unfinished payment/)).toBeNull());
+  await waitFor(() => expect(screen.queryByText(/^You have an unfinished payment/)).not.toBeOnTheScreen());
 
   await pay('399');
   await waitFor(() => expect(route()?.name).toBe('PaymentWebView'));
@@ -219,7 +219,7 @@ test('a payment that is found out while the checkout is in view no longer waits 
   await act(() => settleOpenPayments());
   await shop.pay(shop.payments()[0]!.id);
   await act(() => settleOpenPayments());
-  await waitFor(() => expect(screen.queryByText('Return to payment')).toBeNull());
+  await waitFor(() => expect(screen.queryByText('Return to payment')).not.toBeOnTheScreen());
 });
 
 test('a payment that goes through just before the next press is told of once, and no longer waits', async () => {
@@ -231,7 +231,7 @@ test('a payment that goes through just before the next press is told of once, an
   await act(() => settleOpenPayments());
   await shop.pay(shop.payments()[0]!.id);
   await pay('399');
-  await waitFor(() => expect(screen.queryByText('Return to payment')).toBeNull());
+  await waitFor(() => expect(screen.queryByText('Return to payment')).not.toBeOnTheScreen());
   expect(await settleOpenPayments()).toBe(false);
   expect(told()).toEqual([expect.stringMatching(/^Your previous payment went through/)]);
 });
@@ -246,7 +246,7 @@ test('a discount that ran out on the way leads back to the prices of now', async
   await pay('100');
   await waitFor(() => expect(routes()).toEqual(['Main', 'Plans']));
   expect(told()).toEqual(['The price changed. Review the new price before paying.']);
-  await waitFor(() => expect(screen.queryByText(/Offer ends in/)).toBeNull());
+  await waitFor(() => expect(screen.queryByText(/Offer ends in/)).not.toBeOnTheScreen());
   expect(shop.payments()).toHaveLength(0);
 });
 

@@ -104,7 +104,7 @@ test('the sheet closes once its code has been used, but keeps a new link in sigh
   await show({ devices: [{ ...first! }] });
   screen.getByText(/^\d{6}$/);
   await show({ devices: [first!, second!] });
-  await waitFor(() => expect(screen.queryByText(/^\d{6}$/)).toBeNull());
+  await waitFor(() => expect(screen.queryByText(/^\d{6}$/)).not.toBeOnTheScreen());
 
   await show({ visible: true });
   await fillLinkForm();

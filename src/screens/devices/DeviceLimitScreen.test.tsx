@@ -58,7 +58,7 @@ test('a removal that failed is told in the sheet, which closes once the device i
   await pressLast('Remove');
   screen.getByText("Couldn't remove it. Check your connection and try again.");
   await pressLast('Remove');
-  await waitFor(() => expect(screen.queryByText('Keep link')).toBeNull());
+  await waitFor(() => expect(screen.queryByText('Keep link')).not.toBeOnTheScreen());
   expect(removeDevice.mock.calls).toEqual([['TV'], ['TV'], ['TV']]);
 });
 
@@ -84,5 +84,5 @@ test('a sign-out that failed can be tried again', async () => {
   await pressLast('Sign out');
   screen.getByText('Try again later.');
   await pressLast('Sign out');
-  await waitFor(() => expect(screen.queryByText('Sign out?')).toBeNull());
+  await waitFor(() => expect(screen.queryByText('Sign out?')).not.toBeOnTheScreen());
 });

@@ -135,7 +135,7 @@ test('a deletion begun from a message ends at the list, which tells that it fail
   backend.failNext({ path: '/devices/', method: 'DELETE', loseAnswer: true });
   await press('Delete');
   await waitFor(() => expect(devices().map((one) => one.id)).not.toContain(id));
-  await waitFor(() => expect(screen.queryByText(name)).toBeNull());
+  await waitFor(() => expect(screen.queryByText(name)).not.toBeOnTheScreen());
 });
 
 test.each([

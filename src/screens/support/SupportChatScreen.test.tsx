@@ -104,7 +104,7 @@ test('the number of the technical report becomes a message; a failed report send
   const report = async () => {
     await user.press(screen.getByRole('button', { name: 'Send diagnostics' }));
     await user.press(await screen.findByRole('button', { name: 'Send report' }));
-    await waitFor(() => expect(screen.queryByText('Sending logs…')).toBeNull());
+    await waitFor(() => expect(screen.queryByText('Sending logs…')).not.toBeOnTheScreen());
   };
   await report();
   expect(create).not.toHaveBeenCalled();

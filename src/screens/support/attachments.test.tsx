@@ -51,7 +51,7 @@ test('a file begins a conversation; when only its message failed it does not go 
   await screen.findByText('Could not send message');
   screen.getByText('log.txt');
   await send();
-  await waitFor(() => expect(screen.queryByText('log.txt')).toBeNull());
+  await waitFor(() => expect(screen.queryByText('log.txt')).not.toBeOnTheScreen());
 
   expect(apiService.createSupportTicket).toHaveBeenCalledTimes(1);
   expect(apiService.createSupportTicket).toHaveBeenCalledWith('📎 Attached a media file', 'Media file');
@@ -84,7 +84,7 @@ test('who leaves while a file goes up finds it on its way, and with its text aga
   screen.getByText('log.txt');
   expect(screen.getByLabelText('Message...')).toHaveDisplayValue('It looks like this');
   await user.press(screen.getByRole('button', { name: 'Retry' }));
-  await waitFor(() => expect(screen.queryByText('log.txt')).toBeNull());
+  await waitFor(() => expect(screen.queryByText('log.txt')).not.toBeOnTheScreen());
   expect(apiService.createSupportTicket).toHaveBeenCalledTimes(1);
   expect(apiService.sendSupportMessage).toHaveBeenCalledWith(42, 'It looks like this', [7]);
 });

@@ -96,7 +96,7 @@ test.each(['the screen', 'the service'])(
     shop.turn('slots-full');
     if (!isOverfull) [...shop.state.accounts.values()].at(-1)!.plan.maxDevices -= 1;
     await open();
-    await waitFor(() => expect(screen.queryByText(/slot/)).toBeNull());
+    await waitFor(() => expect(screen.queryByText(/slot/)).not.toBeOnTheScreen());
   },
 );
 
@@ -121,7 +121,7 @@ test('a price that has moved is never charged: the new one asks for a new consen
   plan.endsAt = new Date(Date.parse(plan.endsAt!) + 60 * 86_400_000).toISOString();
   await press('Continue to payment');
   await screen.findByText('The price changed. Review the new price before paying.');
-  await waitFor(() => expect(screen.queryByText(before)).toBeNull());
+  await waitFor(() => expect(screen.queryByText(before)).not.toBeOnTheScreen());
   expect(screen.getByText(/^Buy a slot/)).toBeTruthy();
   expect(shop.payments()).toHaveLength(0);
 });
