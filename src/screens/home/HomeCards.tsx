@@ -2,6 +2,7 @@ import { useNavigation } from '@react-navigation/native';
 import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { Location, Subscription, SubscriptionAccess } from '@/core/records';
+import { isTrafficBack } from '@/core/subscription';
 import { useTranslation } from '@/i18n/useTranslation';
 import { leaveGuestAccount } from '@/navigation/leaveGuestAccount';
 import { useStorePaymentPolicy } from '@/queries/useStorePaymentPolicy';
@@ -14,7 +15,7 @@ import { CRText } from '@/ui/CRText';
 import { Fonts } from '@/ui/tokens';
 import { LocationCard } from './LocationCard';
 import { SubscriptionCard, SubscriptionSkeleton } from './SubscriptionCard';
-import { TrafficCard } from './TrafficCard';
+import { TrafficCard, TrafficSkeleton } from './TrafficCard';
 import { TrafficLimitSheet } from './TrafficLimitSheet';
 import { reportTrafficMilestone } from './trafficMilestones';
 import { TrialCountdownBanner } from './TrialCountdownBanner';
@@ -32,7 +33,9 @@ export function HomeCards({ location, isAutomatic, isChoosing }: HomeCardsProps)
   const navigation = useNavigation();
   const { subscription, userRole } = useAuth();
   const { access, hasVpnAccess, isGuestMode } = useUpsellState();
-  const isExhausted = subscription?.trafficExhausted === true;
+  // What is stored about a month that is over says nothing about the next one.
+  const isOutdated = isTrafficBack(subscription);
+  const isExhausted = subscription?.trafficExhausted === true && !isOutdated;
   useTrafficMilestones();
 
   const saveAccount = () => navigation.navigate('AccountAccess', { intent: 'save' });
@@ -65,7 +68,11 @@ export function HomeCards({ location, isAutomatic, isChoosing }: HomeCardsProps)
       ) : null}
       {!isGuestMode && userRole === 'guest' && access.isFreeTier ? signIn : null}
       {subscription && access.isFreeTier && access.trafficLimitBytes > 0 ? (
-        <FreeTraffic subscription={subscription} access={access} />
+        isOutdated ? (
+          <TrafficSkeleton />
+        ) : (
+          <FreeTraffic subscription={subscription} access={access} />
+        )
       ) : null}
       <LocationCard
         location={location}

@@ -260,6 +260,15 @@ test('free traffic that is used up is told once for each period', async () => {
   expect(screen.queryByText('Unlimited access starts at 199 ₽ per month.')).toBeNull();
 });
 
+test('traffic of a month that is over is not called used up', async () => {
+  const before = { trafficRemainingBytes: 0, trafficExhausted: true, trafficResetAt: '2026-01-01T00:00:00Z' };
+  await open(account({ status: 'free', trafficLimitBytes: 3 * 1024 ** 3, ...before }));
+  await wait(100);
+  screen.getByText('Ready to connect');
+  expect(screen.queryByText(/^0.B of 3.GB left/)).toBeNull();
+  expect(screen.queryByText('Unlimited access starts at 199 ₽ per month.')).toBeNull();
+});
+
 test('the end of the traffic is not told over another screen, but on the way back', async () => {
   const sheet = () =>
     screen.queryByText('Unlimited access starts at 199 ₽ per month.', { includeHiddenElements: true });

@@ -13,6 +13,7 @@ import { analyticsService } from '@/telemetry/analyticsService';
 import { CRCard } from '@/ui/CRCard';
 import { CRText } from '@/ui/CRText';
 import { useRedesignTokens } from '@/ui/redesign';
+import { Shimmer } from '@/ui/Shimmer';
 import { SvgIcon } from '@/ui/SvgIcon';
 import { useLargeText } from '@/ui/textScaling';
 import { Fonts } from '@/ui/tokens';
@@ -86,6 +87,26 @@ export function TrafficCard({ subscription, access, firstMonthOffer }: TrafficCa
   );
 }
 
+/** As high as the card, whose figures are hidden until the service has told those of the new month. */
+export function TrafficSkeleton() {
+  const { t } = useTranslation();
+  return (
+    <View accessible aria-label={t('common.loading')}>
+      <CRCard padding={14} style={styles.card}>
+        <View style={styles.head}>
+          <Shimmer width={36} height={36} borderRadius={12} />
+          <View style={[styles.texts, styles.lines]}>
+            <Shimmer width="42%" height={13} />
+            <Shimmer width="70%" height={11} />
+          </View>
+        </View>
+        <Shimmer height={7} borderRadius={4} />
+        <Shimmer width="55%" height={20} />
+      </CRCard>
+    </View>
+  );
+}
+
 type Target = ['Plans', PlansRouteParams] | ['GrowthOffer', GrowthOfferRouteParams];
 
 function trafficCardTarget(isExhausted: boolean, hasFirstMonthOffer: boolean): Target {
@@ -103,6 +124,7 @@ const styles = StyleSheet.create({
   head: { flexDirection: 'row', alignItems: 'center', gap: 10 },
   icon: { width: 36, height: 36, borderRadius: 12, alignItems: 'center', justifyContent: 'center' },
   texts: { flex: 1 },
+  lines: { height: 38, justifyContent: 'space-evenly' },
   title: { fontSize: 15, fontWeight: '600', fontFamily: Fonts.bodySemibold },
   detail: { fontSize: 13, lineHeight: 18 },
   pressed: { opacity: 0.7 },
