@@ -43,7 +43,7 @@ export function VpnNativeBridge() {
 /** Kept outside of the component: a sign-in starts its effect anew, which mustn't count as a return. */
 let lastReturnAt = 0;
 
-function refreshOnReturn(isSignedIn: boolean, refreshSubscription: () => Promise<void>): () => void {
+function refreshOnReturn(isSignedIn: boolean, refreshSubscription: () => Promise<unknown>): () => void {
   void syncBackgroundSubscriptionToCache();
   return onReturn(() => {
     if (isWithinLast(RETURN_PERIOD_MS, lastReturnAt)) return;

@@ -62,7 +62,7 @@ export function accountOperations(session: Session): AccountOperations {
   let appliedAtEpoch: number | null = null;
   let hasEndedLocally = false;
   let meTimer: ReturnType<typeof setTimeout> | null = null;
-  let refresh: { generation: number; running: Promise<void> | null; succeededAt: number | null } = {
+  let refresh: { generation: number; running: Promise<boolean> | null; succeededAt: number | null } = {
     generation: 0,
     running: null,
     succeededAt: null,
@@ -148,25 +148,26 @@ export function accountOperations(session: Session): AccountOperations {
       if (!force) {
         if (mine.running) return mine.running;
         if (mine.succeededAt !== null && isWithinLast(REFRESH_THROTTLE_MS, mine.succeededAt)) {
-          return Promise.resolve();
+          return Promise.resolve(true);
         }
       }
       const generation = ++mine.generation;
       const same = session.sameAccount();
-      const read = async (): Promise<void> => {
+      const read = async (): Promise<boolean> => {
         const answer = await (force ? services.api.getMobileMe() : session.readMe());
-        if (!same()) return;
+        if (!same()) return false;
         // Whoever is overtaken by a newer reading waits for that one's answer.
-        if (generation !== mine.generation) return mine.running ?? undefined;
+        if (generation !== mine.generation) return mine.running ?? mine.succeededAt !== null;
         if (!answer.success) {
           if (answer.httpStatus === 403 || isRefusedForGood(answer)) await denyRenewal();
-          return;
+          return false;
         }
         await session.applyMobileMeByUser(answer.data);
         mine.succeededAt = Date.now();
+        return true;
       };
       const running = read()
-        .catch(() => undefined)
+        .catch(() => false)
         .finally(() => {
           if (mine.running === running) mine.running = null;
         });

@@ -75,7 +75,8 @@ export interface SessionActions {
   loginWithEmail(email: string, code: string): Promise<EmailLoginResult>;
   loginWithSocial(provider: string, identityToken: string, email?: string, name?: string): Promise<boolean>;
   logout(): Promise<void>;
-  refreshSubscription(options?: { force?: boolean }): Promise<void>;
+  /** False when the service hasn't confirmed the account. */
+  refreshSubscription(options?: { force?: boolean }): Promise<boolean | void>;
   /** Lays renewal settings from a server answer over the subscription; returns the renewal flag it carried. */
   applySubscriptionUpdate(patch: unknown): boolean | undefined;
   refreshSessionAfterPurchase(): Promise<void>;

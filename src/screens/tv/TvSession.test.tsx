@@ -95,6 +95,13 @@ test('the back key leads panel by panel to the first one, but not out of an acti
   expect([await back(), isShown('Not protected')]).toEqual([true, true]);
 });
 
+test('a subscription that the service does not confirm is not passed over in silence', async () => {
+  await show({ refreshSubscription: async () => false });
+  await press('Account');
+  await press('Refresh subscription');
+  expect(isShown('Check your connection and try again.')).toBe(true);
+});
+
 test('a location is kept for the next connect; one that cannot be kept is not shown as chosen', async () => {
   // The stored location may just be that of the last connection, which nobody has chosen.
   await storage.setSelectedLocation(LOCATIONS[2]!);

@@ -96,8 +96,8 @@ export function useTvSession() {
     perform(async () => {
       if (!(await fetchIsOnline())) return 'common.checkConnection';
       await session.deviceLimitBlocker?.refresh();
-      await session.refreshSubscription({ force: true });
-      return null;
+      const isRead = await session.refreshSubscription({ force: true });
+      return isRead === false ? 'common.checkConnection' : null;
     });
 
   const logout = () =>
