@@ -1,7 +1,7 @@
 import { persistMobileSessionTokens, resolveSessionRole } from '@/api/accountRecords';
 import { TransportFailure } from '@/api/http';
 import { asRecord, firstString, type JsonRecord } from '@/tools/jsonRecord';
-import type { ApiResult } from '@/api/result';
+import { handleError, type ApiResult } from '@/api/result';
 import { api } from '@/api/transport';
 import { getDeviceId, getDeviceName, getDeviceType } from '@/core/identity';
 import type { BackendSession, SessionRole, User } from '@/core/records';
@@ -197,6 +197,10 @@ export async function emailBindVerify(challengeId: string, code: string): Promis
     const answer = failure instanceof TransportFailure ? failure.response : undefined;
     if (answer?.status === 409 && asRecord(answer.data)?.code === 'email_conflict') {
       return { success: false, errorCode: 'email_conflict' };
+    }
+    // The service hasn't judged the code.
+    if (!answer || answer.status >= 500) {
+      return { ...handleError(failure), errorCode: 'EMAIL_BIND_VERIFY_FAILED' };
     }
   }
   return { success: false, errorCode: 'EMAIL_BIND_VERIFY_FAILED' };

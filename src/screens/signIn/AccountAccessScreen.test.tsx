@@ -91,6 +91,17 @@ test('a guest saves the account with an address, and becomes its owner', async (
   expect(session.getValue()).toMatchObject({ userRole: 'owner', user: { email: 'saved@example.org' } });
 });
 
+test('without an answer, the code is not called wrong', async () => {
+  const { open } = await openApplication({ isAuthenticated: true, userRole: 'guest', user: GUEST });
+  await signInAsGuest();
+  await open('AccountAccess', { intent: 'save' });
+  await askForCode('silent@example.org');
+  await typeCode('424242');
+  backend.failNext({ path: '/auth/email-bind/verify/', loseAnswer: true, times: 2 });
+  await press('Save account');
+  await screen.findByText('No connection. Check your internet and try again.');
+});
+
 test.each([
   ['an address', false],
   ['an address', true],

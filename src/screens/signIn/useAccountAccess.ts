@@ -4,7 +4,7 @@ import { forgetAwaitedSignIn, keepAwaitedSignIn } from '@/core/awaitedSignIn';
 import { isValidEmail, normalizeEmail } from '@/core/emailAddress';
 import { storage } from '@/core/storage';
 import type { TextKey } from '@/i18n/textKey';
-import { emailLoginErrorKey } from '@/session/signInErrors';
+import { classifyEmailLoginError, emailLoginErrorKey } from '@/session/signInErrors';
 import { useAuth } from '@/session/useAuth';
 import { useSessionEntry } from '@/session/useSessionEntry';
 import { givenEmail } from '@/screens/shared/keptTexts';
@@ -73,6 +73,8 @@ export function useAccountAccess(isBinding: boolean) {
     const answer = await apiService.emailBindVerify(challengeId, code);
     if (!isCurrent()) return null;
     if (!answer.success) {
+      const isUnjudged = answer.unanswered || answer.httpStatus;
+      if (isUnjudged) return emailLoginErrorKey(classifyEmailLoginError(answer));
       const isTaken = answer.errorCode === 'email_conflict';
       return isTaken ? 'accountAccess.emailAlreadyUsed' : 'accountAccess.invalidCode';
     }
