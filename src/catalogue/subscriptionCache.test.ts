@@ -395,6 +395,16 @@ describe('reading the catalogue', () => {
     expect(await cache.getLocations()).toEqual([]);
   });
 
+  test('does not wait for minutes on a request that the network has swallowed', async () => {
+    const { cache, services, world, provide } = setUp();
+    jest.mocked(services.api.getVlessSubscription).mockReturnValueOnce(new Promise(() => undefined));
+    provide(line('Sweden'));
+    void cache.getLocations();
+    await settle();
+    world.now += 20_000;
+    expect(names(await cache.getLocations())).toEqual(['Sweden']);
+  });
+
   test('follows the order of the names into another language', async () => {
     const { cache, provide } = setUp();
     provide(line('Finland'), line('Germany'), line('United States'));

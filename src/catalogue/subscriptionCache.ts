@@ -43,6 +43,8 @@ const MAX_INTERVAL_MS = 7 * 24 * HOUR_MS;
 const WITHOUT_PROFILE_INTERVAL_MS = 600_000;
 const CHECK_PERIOD_MS = 900_000;
 const NATIVE_CALL_LIMIT_MS = 5000;
+/** A request that the network has swallowed ends after minutes only. Who comes later than this asks anew. */
+const SHARED_FOR_MS = 15_000;
 
 const LOCATIONS_KEY = APP_STORAGE_KEYS.locationsCache;
 const REFRESHED_AT_KEY = APP_STORAGE_KEYS.locationsCacheTime;
@@ -55,6 +57,7 @@ export class SubscriptionCache {
   private wiped: Promise<unknown> = Promise.resolve();
   private endAutoRefresh: (() => void) | null = null;
   private pendingRefresh: Promise<Location[]> | null = null;
+  private pendingSince = 0;
   private lastRefreshStartedAt = 0;
   private readonly locationListeners = new Set<(locations: Location[]) => void>();
   private memoryLocations: Location[] = [];
@@ -179,7 +182,10 @@ export class SubscriptionCache {
    * and takes the place of a refresh that may be waiting for a service out of reach.
    */
   refresh(ahead?: ServersAhead): Promise<Location[]> {
-    if (this.pendingRefresh && !ahead) return this.pendingRefresh;
+    const now = this.services.now();
+    const isYoung = msSince(this.pendingSince, now) < SHARED_FOR_MS;
+    if (this.pendingRefresh && isYoung && !ahead) return this.pendingRefresh;
+    this.pendingSince = now;
     const started = this._doRefresh(ahead).finally(() => {
       // A sign-out may have dropped this one, and a newer one may be running.
       if (this.pendingRefresh === started) this.pendingRefresh = null;

@@ -119,8 +119,12 @@ test('a press before the first catalogue is there waits for its location', async
   expect(await chosen).toBe(amsterdam);
 });
 
-test('a press looks for locations again where the first search found none', async () => {
+test.each([
+  ['found none', async () => []],
+  ['still waits', () => new Promise<Location[]>(() => undefined)],
+])('a press looks for locations again where the first search %s', async (_case, firstAnswer) => {
   const { start, firstChoice, catalogue } = selection([]);
+  catalogue.getLocations.mockImplementation(firstAnswer);
   start(anyone, jest.fn());
   await settle();
   catalogue.getLocations.mockResolvedValue(catalogueList);

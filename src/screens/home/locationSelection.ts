@@ -141,9 +141,8 @@ export function createLocationSelection(services: SelectionServices): LocationSe
   }
 
   async function firstChoice(): Promise<Location | null> {
-    const { selected, isChoosing } = store.get();
-    // The first search may have met a service out of reach.
-    if (!selected && !isChoosing) search();
+    // The first search may have met a service out of reach, or wait for it still.
+    if (!store.get().selected) search();
     const lastOne = async () => {
       // The search begins again when more becomes known about the account. Only the last one counts.
       for (let run: Promise<unknown> | null = null; run !== choosing; await run) run = choosing;
