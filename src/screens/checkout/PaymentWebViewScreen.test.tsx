@@ -124,6 +124,21 @@ test.each([
   if (text) expect(screen.getByText(text)).toBeTruthy();
 });
 
+test('a service that does not answer lets the user go on, and may still answer later', async () => {
+  let answer = () => {};
+  ask.mockReturnValueOnce(
+    new Promise((done) => (answer = () => done({ success: true, data: { status: 'succeeded' } }))),
+  );
+  const { route } = await open();
+  fireEvent.press(screen.getByText('Check payment'));
+  await wait(15_000);
+  fireEvent.press(screen.getByText('Close'));
+  expect(screen.queryByText('Checking payment')).toBeNull();
+  answer();
+  await wait(0);
+  expect(route()?.name).toBe('About');
+});
+
 test.each([
   ['slot', 'extra_device' as const, ['Plans', 'About']],
   ['plan', undefined, ['PaySuccess', 'Plans', 'About']],

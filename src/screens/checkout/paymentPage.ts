@@ -21,6 +21,8 @@ import { messageOf } from '@/tools/thrown';
 
 const SILENT_PERIOD_MS = 2500;
 const SILENT_FOR_MS = 600_000;
+/** Nobody can leave a check that they wait for, be it to switch on the VPN that the service answers through. */
+const LONGEST_WAIT_MS = 15_000;
 
 export interface PaymentPageState {
   isChecking: boolean;
@@ -56,6 +58,8 @@ export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exit
   /** Raised when the page closes: what is found out later is left for whoever asks next. */
   let closing = new AbortController();
   let running: Promise<unknown> | null = null;
+  /** The check that the user waits for. */
+  let awaited: object | null = null;
   let isFinished = false;
   let isBankOpen = false;
   let wasBlockedShown = false;
@@ -80,17 +84,31 @@ export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exit
     return running;
   }
 
-  /** For a check that the user waits for: one at a time, after the one that runs. */
+  /** For a check that the user waits for: one at a time, after the one that runs. What it finds out late still counts. */
   async function runInFront(check: (signal: AbortSignal) => Promise<unknown>): Promise<void> {
     const { signal } = closing;
+    const mine = {};
+    awaited = mine;
+    const end = (feedback = state.get().feedback) => {
+      if (awaited !== mine) return;
+      awaited = null;
+      state.set({ isChecking: false, feedback });
+    };
+    const timer = setTimeout(() => end(PENDING), LONGEST_WAIT_MS);
     state.patch({ isChecking: true });
     while (running) await running;
-    if (!isFinished && !signal.aborted) {
+    if (awaited === mine && !isFinished && !signal.aborted) {
       state.set({ isChecking: true, feedback: null });
       await run(() => check(signal));
     }
-    state.patch({ isChecking: false });
+    clearTimeout(timer);
+    end();
   }
+
+  /** Not over what the user has gone on to since. */
+  const showPending = () => {
+    if (awaited) show(PENDING);
+  };
 
   /** Asks, and acts on a final answer; false when there is none. */
   async function settle(
@@ -146,11 +164,11 @@ export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exit
       );
       try {
         const isSettled = await settle(undefined, signal);
-        if (!isSettled && !signal.aborted) show(PENDING);
+        if (!isSettled && !signal.aborted) showPending();
       } catch (error) {
         if (signal.aborted) return;
         trackFailure('payment_failed', 'PAYMENT_STATUS_CHECK_FAILED', { reason: messageOf(error) });
-        show(PENDING);
+        showPending();
       }
     });
   }
@@ -162,7 +180,7 @@ export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exit
       const isSettled = await settle(1, signal, () => (isUnpaid = true)).catch(() => false);
       if (isSettled || signal.aborted) return;
       if (isUnpaid) finishWith('paymentErrorTitle', 'openPageFailed');
-      else show(PENDING);
+      else showPending();
     });
 
   async function openBank(url: string): Promise<void> {
