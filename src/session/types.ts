@@ -76,7 +76,7 @@ export interface SessionActions {
   loginWithSocial(provider: string, identityToken: string, email?: string, name?: string): Promise<boolean>;
   logout(): Promise<void>;
   /** False when the service hasn't confirmed the account. */
-  refreshSubscription(options?: { force?: boolean }): Promise<boolean | void>;
+  refreshSubscription(options?: { force?: boolean }): Promise<boolean>;
   /** Lays renewal settings from a server answer over the subscription; returns the renewal flag it carried. */
   applySubscriptionUpdate(patch: unknown): boolean | undefined;
   refreshSessionAfterPurchase(): Promise<void>;

@@ -7,7 +7,7 @@ import { account, renderScreen } from '@/screens/testScreen';
 import { PaymentMethodDialog } from './PaymentMethodDialog';
 
 const shop = shopForTests();
-const session = { applySubscriptionUpdate: jest.fn(), refreshSubscription: jest.fn(async () => undefined) };
+const session = { applySubscriptionUpdate: jest.fn(), refreshSubscription: jest.fn(async () => true) };
 
 const Host = () => (
   <PaymentMethodDialog

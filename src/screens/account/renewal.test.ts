@@ -41,6 +41,7 @@ function setUp({ account = renewing as Subscription, offered = null as unknown }
     applySubscriptionUpdate: (patch) => (patch as { autoRenew?: boolean }).autoRenew,
     refreshSubscription: async () => {
       lastRead = world.account;
+      return true;
     },
     lastRead: () => lastRead,
     sameSession: () => () => world.isSame,

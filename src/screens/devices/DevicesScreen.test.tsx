@@ -54,7 +54,7 @@ test("the next account sees nothing of this one's devices", async () => {
 });
 
 test('a return to the front and a paid slot bring the list up to date', async () => {
-  const refreshSubscription = jest.fn(async () => undefined);
+  const refreshSubscription = jest.fn(async () => true);
   await open(session({ refreshSubscription }));
   await screen.findByText('Phone');
   getDevices.mockResolvedValue({ success: true, data: [{ ...PHONE, name: 'Renamed' }] });
@@ -70,7 +70,7 @@ test('a return to the front and a paid slot bring the list up to date', async ()
 });
 
 test('a slot that another device of the account has bought is counted before one more is sold', async () => {
-  const refreshSubscription = jest.fn(async () => undefined);
+  const refreshSubscription = jest.fn(async () => true);
   const offer = { available: true, priceNow: 99, devicesTotal: 2 } as ExtraDeviceOffer;
   jest.spyOn(apiService, 'getExtraDeviceOffer').mockResolvedValue({ success: true, data: offer });
   await open(session({ permissions: { canInvite: true } as never, refreshSubscription }));

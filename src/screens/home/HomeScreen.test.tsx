@@ -220,7 +220,7 @@ test('a user whose access has ended reads what is wrong and what to do', async (
 test('the plans do not open over the screen that the user went on to while the account was read', async () => {
   await storage.remove(APP_STORAGE_KEYS.vpnSubscriptionAccess);
   let answer = () => {};
-  const refreshSubscription = () => new Promise<void>((resolve) => (answer = resolve));
+  const refreshSubscription = () => new Promise<boolean>((resolve) => (answer = () => resolve(true)));
   const { route, leaveFor } = await open(
     account({}, { subscription: null, initialSubscriptionSyncPending: true, refreshSubscription }),
   );

@@ -75,14 +75,14 @@ test.each<[Partial<AuthContextValue>, string]>([
 });
 
 test('whose subscription it is, is asked at the start', async () => {
-  const refreshSubscription = jest.fn(async () => undefined);
+  const refreshSubscription = jest.fn(async () => true);
   await show({ refreshSubscription });
   expect(refreshSubscription).toHaveBeenCalledTimes(1);
 });
 
 test('the back key leads panel by panel to the first one, but not out of an action', async () => {
   let finish = () => {};
-  const refreshSubscription = () => new Promise<void>((resolve) => (finish = resolve));
+  const refreshSubscription = () => new Promise<boolean>((resolve) => (finish = () => resolve(true)));
   await show({ refreshSubscription });
   expect(await back()).toBe(false);
   await press('Account');

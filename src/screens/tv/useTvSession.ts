@@ -97,7 +97,7 @@ export function useTvSession() {
       if (!(await fetchIsOnline())) return 'common.checkConnection';
       await session.deviceLimitBlocker?.refresh();
       const isRead = await session.refreshSubscription({ force: true });
-      return isRead === false ? 'common.checkConnection' : null;
+      return isRead ? null : 'common.checkConnection';
     });
 
   const logout = () =>
