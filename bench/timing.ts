@@ -6,7 +6,9 @@ interface Race {
   beforeEach?(): Promise<void>;
 }
 
-/** How many times as long as the floor the work takes: the best of both, in turns, so that a busy machine slows both. */
+/**
+ * How many times as long as the floor the work takes: the best of both, in turns, so that a busy machine slows both.
+ */
 export async function ratioToFloor({ rounds, floor, work, beforeEach }: Race): Promise<number> {
   let floorTime = Infinity;
   let workTime = Infinity;

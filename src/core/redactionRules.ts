@@ -5,7 +5,7 @@ const BEARER = /\bBearer\s+[^\s"',;]+/gi;
 /** Also matches a run without "@": a long one would else be searched again from each of its characters. */
 const EMAIL = /\b[\w.%+-]+(@[A-Za-z0-9.-]+\.[A-Za-z]{2,}\b)?/g;
 
-/** As the engine writes them: "tcp:host:443", "dial tcp 203.0.113.7:443", "read tcp 10.0.0.2:41234->203.0.113.7:443". */
+/** As the engine writes them: "tcp:host:443", "dial tcp 203.0.113.7:443", "read tcp 10.0.0.2:4123->203.0.113.7:443". */
 const ENDPOINT =
   /\b((?:tcp|udp)[46]?(?::|\s+))(?:\[[^\][\s]+\]|[^\s:[\]]+):\d{1,5}\b(?:->(?:\[[^\][\s]+\]|[^\s:[\]]+):\d{1,5}\b)?/gi;
 /** A host name has a dot: "lookup failed" names none. */

@@ -119,7 +119,7 @@ export function formatBytes(bytes: number, maxFractionDigits = 2): string {
 /** Roubles where plans are compared: grouped as in the interface's language. The "₽" stands in the text around them. */
 export const planPrice = (amount: number): string => formatNumber(amount);
 
-/** Roubles in an offer, an order or a receipt: grouped as in Russia, whatever the language. The "₽" stands around them. */
+/** Roubles in an offer, an order or a receipt, without the "₽": grouped as in Russia, whatever the language. */
 export const orderPrice = (amount: number): string => amount.toLocaleString('ru-RU');
 
 export function formatNumber(

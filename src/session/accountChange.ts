@@ -49,7 +49,7 @@ interface Change {
 export function accountChange(session: Session): AccountChange {
   const { services } = session;
   let loggingOut = false;
-  /** The tunnel that sign-ins have taken down. The one that succeeds brings it back, also for those it has overtaken. */
+  /** The tunnel that sign-ins have taken down: the one that succeeds brings it back, whichever of them took it. */
   let tunnel: VPNSnapshot | null = null;
 
   /** Raises the session epoch first of all, so that whatever runs for the previous account drops its results. */
@@ -195,7 +195,7 @@ export function accountChange(session: Session): AccountChange {
         await inTurn(change.isOvertaken, [closeGate]);
         await services.vpn.disconnect({ isSwitchOff: false });
         await quietly(services.clearPresencePulse);
-        // An unsent message to support goes along with the one who typed it: a guest who signs in, or the same user again.
+        // An unsent message to support goes along with its author: a guest who signs in, or the same user again.
         const isAuthor = wasGuest || (user !== null && (await storage.getAccountId()) === String(user.id));
         const typed = isAuthor ? await readSupportTexts() : [];
         giveWay();

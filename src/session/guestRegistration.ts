@@ -46,7 +46,7 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
     const [deviceId, deviceName] = await Promise.all([getDeviceId(), getDeviceName()]);
     await session.setCurrentDeviceIdLocal(deviceId);
     const isRegistered = await readFlag(APP_STORAGE_KEYS.deviceRegistered);
-    // Registering again brings a new token for one that can't be read: the backend knows a guest by the installation id.
+    // Registering again replaces a token that can't be read: the backend knows a guest by the installation id.
     const hasToken = Boolean(await storage.getAuthToken().catch(() => null));
     if (isRegistered && hasToken) return restoreGuest(deviceId);
 

@@ -34,7 +34,7 @@ export function startSession(session: Session): () => void {
     setAuthErrorHandler(null);
     setAuthRefreshFailedHandler(null);
     setSlotChecker(null);
-    // The account's reader stays: without a window, a tunnel that comes back may still ask whether the plan has renewed.
+    // The account's reader stays: a tunnel that comes back without a window may ask whether the plan has renewed.
   };
 }
 

@@ -62,7 +62,7 @@ export function eventAppVersion(): string {
   return BUILD_ENV.APP_VERSION || BUILD_ENV.VERSION_NAME || BUILD_ENV.BUILD_NUMBER || '';
 }
 
-/** The flat attributes that the service takes. The installation id opens a guest's account, and never leaves with them. */
+/** The flat attributes that the service takes, without the installation id: that opens a guest's account. */
 function appMetricaPayload(
   payload: EventPayload,
   meta: AnalyticsEventMeta,

@@ -16,7 +16,7 @@ export class LossDetector {
     this.silentReadings &&= 0;
   }
 
-  /** A module that never tells its state may run a good tunnel. One that falls silent has died, and the tunnel with it. */
+  /** A module that never tells its state may run a good tunnel. One that falls silent has died, tunnel and all. */
   isLostBy(read: Pick<TunnelReading, 'isConnected'> | null): boolean {
     if (read) {
       this.silentReadings = 0;

@@ -4,8 +4,8 @@ import { createLimit } from '@/tools/withTimeout';
 import type { Keychain } from './types';
 
 /**
- * Some systems' keychains don't answer now and then. Without an end to that, nobody could sign in or out any more. It is
- * long enough for the many entries that a new server list brings, which the library writes one after another.
+ * Some systems' keychains don't answer now and then. Without an end to that, nobody could sign in or out any more. The
+ * limit leaves time for the many entries that a new server list brings, which the library writes one after another.
  */
 const limited = createLimit(15_000, 'The keychain gives no answer');
 

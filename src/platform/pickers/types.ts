@@ -8,7 +8,10 @@ export interface PickedFile {
   type?: string;
 }
 
-/** "permission" is the code of a camera or gallery that the user keeps closed; `isFinal` when the system won't ask again. */
+/**
+ * "permission" is the code of a camera or gallery that the user keeps closed; `isFinal` when the system won't ask
+ * again.
+ */
 export type PickAnswer =
   | { status: 'picked'; file: PickedFile }
   | { status: 'cancelled' }

@@ -84,7 +84,7 @@ export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exit
     return running;
   }
 
-  /** For a check that the user waits for: one at a time, after the one that runs. What it finds out late still counts. */
+  /** For a check that the user waits for: it follows the one that runs. What it finds out late still counts. */
   async function runInFront(check: (signal: AbortSignal) => Promise<unknown>): Promise<void> {
     const { signal } = closing;
     const mine = {};

@@ -34,7 +34,7 @@ interface Exits {
   priceMoved(): void;
 }
 
-/** One order at a time, also where the screen was left and opened anew: the later press finds what the earlier began. */
+/** One order at a time, also where the screen was opened anew: the later press finds what the earlier one began. */
 const inTurn = createSerialChain();
 
 /**

@@ -93,7 +93,7 @@ export function createRoutingEditor(services: RoutingEditorServices) {
     edit({ customRules: store.get().prefs.customRules.filter((each) => each !== rule) });
   }
 
-  /** A running tunnel takes the rules only when it starts anew. Gives the new notice; null when there is nothing to do. */
+  /** A running tunnel takes the rules only when it starts anew. Gives the new notice; null if nothing is to do. */
   async function apply({ reconnect }: { reconnect: boolean }): Promise<Editing['notice']> {
     if (store.get().isApplying || !hasChanges(store.get())) return null;
     patch({ isApplying: true, notice: null });

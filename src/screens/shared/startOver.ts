@@ -11,7 +11,7 @@ export function useStartOver(): () => void {
   };
 }
 
-/** For screens that show what one account paid or got: they close when another one signs in over them, as a link may do. */
+/** For screens that show what one account paid or got: they close when another one signs in, as by a link. */
 export function useCloseForNextAccount(): void {
   const accountId = useAccountId();
   const [owner] = useState(accountId);

@@ -34,8 +34,8 @@ const KEPT: readonly string[] = [
 ] satisfies RouteName[];
 
 /**
- * Remembers the screen below the top one of the stack. The check of the device's slot closes it while the account is being
- * saved, and the user would find themselves on the home tab instead.
+ * Remembers the screen below the top one of the stack. The check of the device's slot closes it while the account is
+ * being saved, and the user would find themselves on the home tab instead.
  */
 export function rememberPlace({ routes, index }: NavigationState) {
   const place = routes[index - 1];
