@@ -112,6 +112,7 @@ export function persistVpnSubscriptionAccess(
       renewsUntil: isOutdated ? (known?.renewsUntil ?? '0') : String(renewalLimit(subscription, end)),
     };
     const tunnelEnd = tunnelMayRunUntil(record);
+    // Once its time is over, used-up traffic may be there again.
     const allowed = (access.canConnect || until <= Date.now()) && tunnelEnd > Date.now();
     try {
       await store(record, isSameSession);

@@ -3,7 +3,7 @@ import { singleFlight } from '@/tools/singleFlight';
 import { storage } from '@/core/storage';
 import { readVpnAccessRecord } from '@/core/subscription';
 import { pause } from '@/platform/appState/inTime';
-import { isWithinNext } from '@/tools/dates';
+import { isWithinLast } from '@/tools/dates';
 import { withTimeout } from '@/tools/withTimeout';
 import { VPNNativeModule } from './nativeBridge';
 import { settled } from './steps';
@@ -45,7 +45,8 @@ const SILENCE_MS = 7000;
 const COUNTS_AS_RENEWED_MS = 3_600_000;
 
 let readAccount: (() => Promise<unknown>) | null = null;
-let countsAsRenewed: { until: number; isSameSession(): boolean } | null = null;
+/** When the service's silence last counted as a renewal, and for whom. */
+let renewal: { at: number; isSameSession(): boolean } | null = null;
 
 /** The session hands in how to read the account anew. */
 export function setAccountReader(read: (() => Promise<unknown>) | null): void {
@@ -61,25 +62,19 @@ export async function confirmVpnAccess({ isTunnelUp = false } = {}): Promise<Vpn
   const access = await readVpnAccess();
   if (access !== 'ended' && access !== 'renewing') return access;
   const isRenewing = access === 'renewing';
-  if (isRenewing && !isTunnelUp && isCountedAsRenewed()) return 'allowed';
+  const countsAsRenewed = renewal?.isSameSession() && isWithinLast(COUNTS_AS_RENEWED_MS, renewal.at);
+  if (isRenewing && !isTunnelUp && countsAsRenewed) return 'allowed';
 
   const isSameSession = storage.sameSession();
   const answer = settled(readAccount?.() ?? Promise.resolve());
   if (!isRenewing) await withTimeout(answer, ACCOUNT_LIMIT_MS, () => undefined);
   else await (isTunnelUp ? answer : Promise.race([answer, pause(SILENCE_MS)]));
   const outcome = await readVpnAccess();
+  // Not "refused": the access is over by what the service has just answered, and the user has to read that.
   if (outcome === 'refused' && isSameSession()) return 'ended';
   if (outcome !== 'renewing') return outcome;
-  countsAsRenewed = { until: Date.now() + COUNTS_AS_RENEWED_MS, isSameSession };
+  renewal = { at: Date.now(), isSameSession };
   return 'allowed';
-}
-
-function isCountedAsRenewed(): boolean {
-  return (
-    countsAsRenewed !== null &&
-    countsAsRenewed.isSameSession() &&
-    isWithinNext(COUNTS_AS_RENEWED_MS, countsAsRenewed.until)
-  );
 }
 
 const CONSENT_TIMEOUT_MS = 5000;

@@ -75,9 +75,12 @@ export async function readCatalogueAnew(): Promise<void> {
 
 /** The result tells whether the catalogue holds other servers by now, whose ids differ. */
 export function watchServers(): () => boolean {
-  const readIds = () => subscriptionCache.getLocationsCachedSync().map(({ id }) => id);
-  const before = readIds().join();
-  return () => !['', before].includes(readIds().join()) && before !== '';
+  const readIds = () => String(subscriptionCache.getLocationsCachedSync().map(({ id }) => id));
+  const before = readIds();
+  return () => {
+    const now = readIds();
+    return before !== '' && now !== '' && now !== before;
+  };
 }
 
 /** What the account may use: a free one has its own place, as the list of locations shows it. */
