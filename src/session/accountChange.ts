@@ -192,7 +192,7 @@ export function accountChange(session: Session): AccountChange {
         const seen = await services.lookAtTunnel();
         giveWay();
         if (isUnderWay(seen)) tunnel = seen;
-        await inTurn(change.isOvertaken, [closeGate]);
+        await withSecondTry(change.isOvertaken, closeGate);
         await services.vpn.disconnect({ isSwitchOff: false });
         await quietly(services.clearPresencePulse);
         // An unsent message to support goes along with its author: a guest who signs in, or the same user again.
@@ -209,7 +209,7 @@ export function accountChange(session: Session): AccountChange {
         const role = entryRole(options.role, isGuestMode);
 
         // Started together: none of these writes may come after those of a logout that begins meanwhile.
-        const store = () =>
+        await withSecondTry(change.isOvertaken, () =>
           Promise.all([
             storage.setAuthToken(token),
             options.refreshToken ? storage.setRefreshToken(options.refreshToken) : undefined,
@@ -222,8 +222,8 @@ export function accountChange(session: Session): AccountChange {
             storage.setStrings(typed),
             saveOfflineSession({ user, subscription }),
             persistVpnSubscriptionAccess(subscription, { isNews: true }),
-          ]);
-        await inTurn(change.isOvertaken, [store]);
+          ]),
+        );
         giveWay();
         // A screen that was drawn meanwhile may have asked without a token, and got an answer for nobody.
         await wipeQueryCache();
@@ -321,17 +321,19 @@ export async function readSupportTexts(): Promise<[key: string, value: string][]
   return keys.flatMap((key, index) => (texts[index] ? [[key, texts[index]]] : []));
 }
 
-/**
- * Stops once another change of account has begun: what is left to remove may then be the new account's. A store that
- * fails once must not cost a sign-in, so that each step gets a second try.
- */
+/** Stops once another change of account has begun: what is left to remove may then be the new account's. */
 async function inTurn(isOvertaken: () => boolean, steps: (() => unknown)[]): Promise<void> {
   for (const step of steps) {
     if (isOvertaken()) return;
-    try {
-      await step();
-    } catch {
-      if (!isOvertaken()) await step();
-    }
+    await withSecondTry(isOvertaken, step);
+  }
+}
+
+/** A store that fails once must not cost a sign-in. */
+async function withSecondTry(isOvertaken: () => boolean, step: () => unknown): Promise<void> {
+  try {
+    await step();
+  } catch {
+    if (!isOvertaken()) await step();
   }
 }
