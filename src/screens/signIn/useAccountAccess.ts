@@ -73,6 +73,7 @@ export function useAccountAccess(isBinding: boolean) {
     const answer = await apiService.emailBindVerify(challengeId, code);
     if (!isCurrent()) return null;
     if (!answer.success) {
+      // A code that the service has refused comes back without a status.
       const isUnjudged = answer.unanswered || answer.httpStatus;
       if (isUnjudged) return emailLoginErrorKey(classifyEmailLoginError(answer));
       const isTaken = answer.errorCode === 'email_conflict';
