@@ -259,7 +259,7 @@ export class SubscriptionCache {
     await write(() => storage.setString(REFRESHED_AT_KEY, String(now())));
     if (!work.isCurrent()) return [];
     void this.storeConfigs(locations, uriById, work);
-    // Begins before the screens hear of the new ids, and after every press on an old one.
+    // Its turn comes after every press on an old id, and before the screens read the lists for the new ones.
     followServers(before, locations, this.services, work).catch(() => {
       // The next refresh makes up for it.
     });

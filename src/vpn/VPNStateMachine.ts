@@ -807,7 +807,9 @@ export class VPNStateMachine {
     if (access === 'allowed' || access === 'unreadable') return;
     if (this.connectionIntentVersion !== version || !this._in('connected')) return;
     await this.disconnect({ isSwitchOff: false });
-    if (access !== 'ended' || this.connectionIntentVersion !== version + 1 || !this._in('idle')) return;
+    // The stop itself has counted as one request.
+    const isOvertaken = this.connectionIntentVersion !== version + 1;
+    if (access !== 'ended' || isOvertaken || !this._in('idle')) return;
     // The user may have pressed a moment ago, and has to learn why the tunnel went.
     this._transition('error', { error: accessNotActiveError() });
   }
