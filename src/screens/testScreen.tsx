@@ -42,7 +42,7 @@ export function account(plan: Record<string, unknown> = {}, over: Partial<AuthCo
     userRole: 'owner',
     isAuthenticated: true,
     initialSubscriptionSyncPending: false,
-    refreshSubscription: async () => undefined,
+    refreshSubscription: async () => true,
     ...over,
   } as AuthContextValue;
 }
