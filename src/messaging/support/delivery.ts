@@ -3,7 +3,7 @@ import type { SupportMessage, SupportTicket } from '@/api/endpoints/support';
 import type { ApiFailure, ApiResult } from '@/api/result';
 import { storage } from '@/core/storage';
 import { getCachedSupportTickets, isSameTicket, replaceSupportTicketsInCache } from '@/queries/support';
-import { isWithinNext } from '@/tools/dates';
+import { isWithinLast, isWithinNext } from '@/tools/dates';
 import { delay, withTimeout } from '@/tools/withTimeout';
 import {
   arrivals,
@@ -74,7 +74,7 @@ export async function deliver(
     }
     if (answer.httpStatus !== undefined && answer.httpStatus < 500) return answer;
 
-    const isOver = Date.now() - leftAt < AT_ONCE_MS || NOT_TAKEN.includes(answer.httpStatus);
+    const isOver = isWithinLast(AT_ONCE_MS, leftAt) || NOT_TAKEN.includes(answer.httpStatus);
     const openUntil = isOver ? 0 : leaving.openUntil;
     await search(ticketId, () => arrivalOf(leaving) !== undefined, openUntil);
     if (!isSameSession()) return UNANSWERED;
