@@ -1,4 +1,5 @@
 import { isWithinLast } from '@/tools/dates';
+import { parseRecord } from '@/tools/jsonRecord';
 import { createSecureValueStore, keychainService } from './secureStore';
 
 /** As long as a code in a mail holds. */
@@ -27,9 +28,8 @@ export function keepAwaitedSignIn(awaited: AwaitedSignIn): void {
 }
 
 export async function readAwaitedSignIn(): Promise<AwaitedSignIn | null> {
-  const text = await entry.get();
-  const awaited = text ? (JSON.parse(text) as AwaitedSignIn & { at: number }) : null;
-  return awaited && isWithinLast(LIFETIME_MS, awaited.at) ? awaited : null;
+  const awaited = parseRecord(await entry.get());
+  return awaited && isWithinLast(LIFETIME_MS, Number(awaited.at)) ? awaited : null;
 }
 
 export function forgetAwaitedSignIn(): Promise<void> {
