@@ -46,6 +46,15 @@ async function pay(amount: string) {
   await waitFor(() => expect(screen.getByRole('button', { name })).toBeEnabled());
   await press(name);
 }
+/** Comes back from the provider's page unpaid; the payment goes through when the checkout has just asked for it. */
+async function payBehindTheCheckout() {
+  await pay('399');
+  await waitFor(() => expect(route()?.name).toBe('PaymentWebView'));
+  await back();
+  await screen.findByText('Return to payment');
+  await act(() => settleOpenPayments());
+  await shop.pay(shop.payments()[0]!.id);
+}
 const told = () => alert.mock.calls.map(([title, text]) => text ?? title);
 const tracked = (name: string) => trackNow.mock.calls.filter(([event]) => event === name);
 
@@ -212,24 +221,14 @@ test('a plan that another device of the account has bought meanwhile is told of 
 
 test('a payment that is found out while the checkout is in view no longer waits there', async () => {
   await openCheckout(MONTH);
-  await pay('399');
-  await waitFor(() => expect(route()?.name).toBe('PaymentWebView'));
-  await back();
-  await screen.findByText('Return to payment');
-  await act(() => settleOpenPayments());
-  await shop.pay(shop.payments()[0]!.id);
+  await payBehindTheCheckout();
   await act(() => settleOpenPayments());
   await waitFor(() => expect(screen.queryByText('Return to payment')).not.toBeOnTheScreen());
 });
 
 test('a payment that goes through just before the next press is told of once, and no longer waits', async () => {
   await openCheckout(MONTH, { subscription: null });
-  await pay('399');
-  await waitFor(() => expect(route()?.name).toBe('PaymentWebView'));
-  await back();
-  await screen.findByText('Return to payment');
-  await act(() => settleOpenPayments());
-  await shop.pay(shop.payments()[0]!.id);
+  await payBehindTheCheckout();
   await pay('399');
   await waitFor(() => expect(screen.queryByText('Return to payment')).not.toBeOnTheScreen());
   expect(await settleOpenPayments()).toBe(false);
