@@ -78,8 +78,8 @@ export const ACCOUNT_KEYS = {
 
   vpnSubscriptionAccess: '@corvath:vpn_subscription_access',
   vpnAccessValidUntil: '@corvath:vpn_access_valid_until',
-  /** Until when the plan counts as renewed where the service is silent. */
-  vpnAccessRenewsUntil: '@corvath:vpn_access_renews_until',
+  /** Whether the access goes on by itself after that. */
+  vpnAccessRenews: '@corvath:vpn_access_renews',
   vpnStatus: '@corvath:vpn_status',
   vlessSubscriptionUrl: '@corvath:vless_subscription_url',
   vlessConfigs: '@corvath:vless_configs',

@@ -102,7 +102,18 @@ describe('the stored access record', () => {
 
   test.each<[string, object | null, string, number, string, number?]>([
     ['paid', { id: 1, isActive: true, expiresAt: at(5) }, 'true', NOW + 5, 'allowed'],
-    ['ended', { id: 1, isActive: true, expiresAt: at(0) }, 'true', NOW, 'subscription_expired'],
+    // The device's clock may run ahead, and the native side can't ask.
+    ['over by the clock', { id: 1, isActive: true, expiresAt: at(0) }, 'true', NOW, 'allowed', 3_600_000],
+    ['ended', { id: 1, isActive: false, expiresAt: at(-5) }, 'false', NOW - 5, 'subscription_expired'],
+    ['a no without a date', { id: 1, isActive: false }, 'false', NOW, 'subscription_expired'],
+    [
+      'with auto-renewal',
+      { id: 1, isActive: true, autoRenew: true, expiresAt: at(5) },
+      'true',
+      NOW + 5,
+      'allowed',
+      3 * 86_400_000,
+    ],
     [
       'free until its traffic returns',
       { id: 1, status: 'free', canConnect: true, expiresAt: at(-5), trafficResetAt: at(9) },
@@ -119,20 +130,13 @@ describe('the stored access record', () => {
       NOW + 5,
       'traffic_limit',
     ],
-    ['none', null, 'false', 0, 'subscription_expired'],
+    ['shut while the account changes', null, 'false', 0, 'subscription_expired'],
   ])('%s', async (_case, subscription, flag, until, reason, moreForNative = 0) => {
     const native = jest.spyOn(simulated.background.module, 'setVpnAccessState');
     await persistVpnSubscriptionAccess(subscription);
     expect(await stored()).toEqual([flag, String(until)]);
     expect(native).toHaveBeenLastCalledWith(reason === 'allowed', reason, until + moreForNative);
     native.mockRestore();
-  });
-
-  test('what the service has just answered holds against a clock that runs ahead', async () => {
-    const paid = { id: 1, isActive: true, expiresAt: at(-5) };
-    await persistVpnSubscriptionAccess(paid, { isNews: true });
-    const [flag, until] = await stored();
-    expect([flag, Number(until) > Date.now()]).toEqual(['true', true]);
   });
 
   test('a write of an earlier session does nothing, and a failed one does not stop the next', async () => {

@@ -2,6 +2,8 @@ import { APP_STORAGE_KEYS } from './storageKeys';
 import { BackgroundSyncNativeModule } from '@/platform/backgroundSync';
 import { parseValidDate } from '@/tools/dates';
 import type { Subscription, SubscriptionAccess, User } from './records';
+import { quietly } from '@/tools/quietly';
+import { createEmitter } from '@/tools/emitter';
 import { createSerialChain } from '@/tools/serialChain';
 import { storage } from './storage';
 import { normalizeSubscription } from './subscriptionRecord';
@@ -9,29 +11,35 @@ import { normalizeSubscription } from './subscriptionRecord';
 export const VPN_SUBSCRIPTION_ACCESS_KEY = APP_STORAGE_KEYS.vpnSubscriptionAccess;
 export const VPN_ACCESS_VALID_UNTIL_KEY = APP_STORAGE_KEYS.vpnAccessValidUntil;
 
-/**
- * How long an answer of the service holds where the device's clock says that its time is over. The account is read
- * again before that.
- */
-const NEWS_HOLD_MS = 3_600_000;
-
-/** A charge that fails at first is tried again, so that a paid plan may renew some days late. */
+/** A charge that fails at first is tried again, so that a plan may renew some days late. */
 const RENEWAL_DAYS_MS = 3 * 86_400_000;
+
+/** More than a tunnel needs that comes up to ask the service. */
+const ASKING_MS = 3_600_000;
 
 const GIB = 1_073_741_824;
 const inOrder = createSerialChain();
 
-interface VpnAccessRecord {
+/** What the service has last said about the access of whoever is signed in; null for what it hasn't said. */
+export interface VpnAccessRecord {
   /** "true" or "false". */
   access: string | null;
-  /** Milliseconds since the epoch. */
+  /** Milliseconds since the epoch. "0" lets nobody connect: the account is changing. */
   validUntil: string | null;
-  /** Until when the plan may have renewed by itself, in milliseconds or "Infinity"; 0 where it can't, or hasn't. */
-  renewsUntil: string | null;
+  /** "true" where the access goes on by itself after that: a free plan, or one with auto-renewal. */
+  renews: string | null;
 }
+
+/** For an answer that names no subscription. */
+export const NO_SUBSCRIPTION = {};
+
+const SHUT: VpnAccessRecord = { access: 'false', validUntil: '0', renews: 'false' };
 
 /** The last record, while the device has no room for it. */
 let unstored: (VpnAccessRecord & { isSameSession(): boolean }) | null = null;
+
+/** Tells whenever the service has said whether there is access. */
+export const accessAnswers = createEmitter<boolean>();
 
 /** What the subscription, raw or normalised, allows. */
 export function resolveSubscriptionAccess(input: unknown): SubscriptionAccess {
@@ -82,59 +90,55 @@ export function shouldShowGuestTrialUi(user: User | null | undefined, subscripti
 }
 
 /**
- * Records whether the tunnel may run and until when, for the connection's gate and the native side.
- * Nothing given means that it may not. A record of an earlier session is never written.
+ * Records what the service has just said, for the connection's gate and the native side. Nothing given shuts the gate
+ * while the account changes. What an earlier session was told is never written.
  */
-export function persistVpnSubscriptionAccess(
-  input: unknown,
-  /** The service has just answered this: it knows better than the device's clock whether the time has run out. */
-  { isNews = false }: { isNews?: boolean } = {},
-): Promise<void> {
+export function persistVpnSubscriptionAccess(answer: unknown): Promise<void> {
   const isSameSession = storage.sameSession();
   return inOrder(async () => {
     if (!isSameSession()) return;
-    const subscription = normalizeSubscription(input);
-    const access = resolveSubscriptionAccess(subscription);
-    const endText = access.isFreeTier ? subscription?.trafficResetAt : subscription?.expiresAt;
-    const end = parseValidDate(endText)?.getTime() ?? 0;
-    const isLate = end <= Date.now();
-    const isHeld = isNews && isLate && (access.canConnect || access.trafficExhausted);
-    const until = isHeld ? Date.now() + NEWS_HOLD_MS : end;
-    // An old copy of a plan whose time is over knows nothing of what the service has said since.
-    const isOutdated = subscription !== null && isLate && !isNews;
-    const known = isOutdated ? await readVpnAccessRecord().catch(() => null) : null;
-    if (known && Number(known.validUntil) > end) return;
-
-    const record = {
-      // Not `allowed`: whether the time has run out is judged when the record is read.
-      access: String(access.canConnect),
-      validUntil: String(until),
-      renewsUntil: isOutdated ? (known?.renewsUntil ?? '0') : String(renewalLimit(subscription, end)),
-    };
-    const tunnelEnd = tunnelMayRunUntil(record);
-    // Once its time is over, used-up traffic may be there again.
-    const allowed = (access.canConnect || until <= Date.now()) && tunnelEnd > Date.now();
+    const isAnswer = answer !== null && answer !== undefined;
+    const record = isAnswer ? recordOf(answer) : SHUT;
     try {
       await store(record, isSameSession);
     } finally {
-      const reason = allowed ? 'allowed' : access.trafficExhausted ? 'traffic_limit' : 'subscription_expired';
-      if (isSameSession()) tellNativeSide(allowed, reason, allowed ? tunnelEnd : until);
+      if (isSameSession()) {
+        const { canConnect, trafficExhausted } = resolveSubscriptionAccess(answer);
+        const refusal = trafficExhausted ? 'traffic_limit' : 'subscription_expired';
+        void tellNativeSide(record, canConnect ? null : refusal);
+        if (isAnswer) accessAnswers.emit(canConnect);
+      }
     }
   });
 }
 
-/** The service has answered, and not confirmed the account: from here on its silence renews no plan. */
-export function denyRenewal(): Promise<void> {
+/** The account stays what it was: whether it may connect, the service is asked anew. */
+export function reopenVpnAccess(): Promise<void> {
   const isSameSession = storage.sameSession();
   return inOrder(async () => {
-    const record = await readVpnAccessRecord();
-    if (isSameSession()) await store({ ...record, renewsUntil: '0' }, isSameSession);
+    const { validUntil } = await readVpnAccessRecord();
+    if (validUntil !== SHUT.validUntil || !isSameSession()) return;
+    unstored = null;
+    await storage.remove(VPN_ACCESS_VALID_UNTIL_KEY);
   });
+}
+
+function recordOf(answer: unknown): VpnAccessRecord {
+  const subscription = normalizeSubscription(answer);
+  const { canConnect, isFreeTier, isTrial } = resolveSubscriptionAccess(subscription);
+  const end = parseValidDate(isFreeTier ? subscription?.trafficResetAt : subscription?.expiresAt)?.getTime();
+  return {
+    // Whether the time has run out is judged when the record is read.
+    access: String(canConnect),
+    // An answer without a date holds for this moment.
+    validUntil: String(end || Date.now()),
+    renews: String(isFreeTier || (!isTrial && subscription?.autoRenew === true)),
+  };
 }
 
 async function store(record: VpnAccessRecord, isSameSession: () => boolean): Promise<void> {
   const entries = [
-    [APP_STORAGE_KEYS.vpnAccessRenewsUntil, record.renewsUntil],
+    [APP_STORAGE_KEYS.vpnAccessRenews, record.renews],
     [VPN_ACCESS_VALID_UNTIL_KEY, record.validUntil],
     [VPN_SUBSCRIPTION_ACCESS_KEY, record.access],
   ] as const;
@@ -150,49 +154,38 @@ async function store(record: VpnAccessRecord, isSameSession: () => boolean): Pro
   }
 }
 
-/**
- * The native side ends a tunnel without asking anybody, so it leaves a plan that renews by itself the days in which
- * that may happen.
- */
-export function tunnelMayRunUntil({ validUntil, renewsUntil }: VpnAccessRecord): number {
-  const end = Number(validUntil) || 0;
-  const latest = Math.max(end, Date.now()) + RENEWAL_DAYS_MS;
-  return Math.max(end, Math.min(Number(renewsUntil) || 0, latest));
-}
-
-function renewalLimit(subscription: Subscription | null, end: number): number {
-  const { canConnect, trafficExhausted, hasAccess, isFreeTier, isTrial } =
-    resolveSubscriptionAccess(subscription);
-  // Used-up traffic is there again when its month is over.
-  if (!canConnect && !trafficExhausted) return 0;
-  if (isFreeTier) return Infinity;
-  return hasAccess && !isTrial && subscription?.autoRenew === true ? end + RENEWAL_DAYS_MS : 0;
-}
-
-/** What was last recorded for whoever is signed in here. */
 export async function readVpnAccessRecord(): Promise<VpnAccessRecord> {
   if (unstored?.isSameSession()) return unstored;
-  const [access, validUntil, renewsUntil] = await Promise.all([
+  const [access, validUntil, renews] = await Promise.all([
     storage.getString(VPN_SUBSCRIPTION_ACCESS_KEY),
     storage.getString(VPN_ACCESS_VALID_UNTIL_KEY),
-    storage.getString(APP_STORAGE_KEYS.vpnAccessRenewsUntil),
+    storage.getString(APP_STORAGE_KEYS.vpnAccessRenews),
   ]);
-  return { access, validUntil, renewsUntil };
+  return { access, validUntil, renews };
 }
 
-/** The record decides; the native copy only helps while the application is closed. */
-function tellNativeSide(
-  allowed: boolean,
-  reason: 'allowed' | 'subscription_expired' | 'traffic_limit',
-  until: number,
-): void {
-  try {
-    Promise.resolve(BackgroundSyncNativeModule?.setVpnAccessState?.(allowed, reason, until)).catch(
-      () => undefined,
-    );
-  } catch {
-    // The record decides without the native copy.
-  }
+type Refusal = 'subscription_expired' | 'traffic_limit';
+
+/**
+ * Tells the native side, which can't ask the service and ends tunnels by itself, until when to leave them alone. What
+ * the service doesn't refuse at this moment may run, if only to ask.
+ */
+export function tellNativeSide(
+  record: VpnAccessRecord,
+  refusal: Refusal | null = record.validUntil === SHUT.validUntil ? 'subscription_expired' : null,
+): Promise<void> {
+  const until = refusal ? Number(record.validUntil) : tunnelMayRunUntil(record);
+  // The record decides; the native copy only helps while the application is closed.
+  return quietly(() =>
+    BackgroundSyncNativeModule?.setVpnAccessState?.(refusal === null, refusal ?? 'allowed', until),
+  );
+}
+
+function tunnelMayRunUntil({ access, validUntil, renews }: VpnAccessRecord): number {
+  const now = Date.now();
+  const end = access === 'true' ? Number(validUntil) || 0 : 0;
+  if (access === 'true' && renews === 'true') return Math.max(end, now) + RENEWAL_DAYS_MS;
+  return end > now ? end : now + ASKING_MS;
 }
 
 const NO_ACCESS: SubscriptionAccess = {

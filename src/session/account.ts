@@ -7,13 +7,14 @@ import type { MobileMe, Subscription, SubscriptionAccess, User } from '@/core/re
 import { writeFlag } from '@/core/flags';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import {
-  denyRenewal,
   isUnboundGuest,
+  NO_SUBSCRIPTION,
   persistVpnSubscriptionAccess,
   resolveSubscriptionAccess,
 } from '@/core/subscription';
 import { normalizeSubscription } from '@/core/subscriptionRecord';
 import { isWithinLast } from '@/tools/dates';
+import { quietly } from '@/tools/quietly';
 import { removeEach } from './removeEach';
 import { resolveGuestUi } from './roles';
 import type { Session } from './session';
@@ -29,10 +30,8 @@ export interface AccountOperations extends Pick<
 > {
   /** Asks about the account. Whoever asks while an answer is on its way shares that one. */
   readMe(): Promise<ApiResult<MobileMe>>;
-  applySubscriptionToState(
-    raw: unknown,
-    options?: { persistAccess?: boolean; isNews?: boolean },
-  ): Promise<SubscriptionAccess>;
+  /** Shows it. What the service has just answered also says from here on whether the tunnel may run. */
+  applySubscriptionToState(raw: unknown, options?: { isAnswer?: boolean }): Promise<SubscriptionAccess>;
   /** The one way an answer about the account reaches the state. */
   applyMobileMe(me: MobileMe, options?: { guestMode?: boolean }): Promise<SubscriptionAccess>;
   /** The same, for callers that don't know whether it is a guest. */
@@ -80,21 +79,20 @@ export function accountOperations(session: Session): AccountOperations {
   return {
     readMe: oncePerAccount(() => services.api.getMobileMe()),
 
-    async applySubscriptionToState(raw, { persistAccess = true, isNews = false } = {}) {
+    async applySubscriptionToState(raw, { isAnswer = false } = {}) {
       const subscription = normalizeSubscription(raw);
       const access = resolveSubscriptionAccess(subscription);
       services.analytics.setUserStatus(access.status);
       session.set({ subscription, trialDaysLeft: access.daysLeft });
       // Where the device has no room for it, the access counts from memory.
-      const written = persistVpnSubscriptionAccess(subscription, { isNews }).catch(() => undefined);
-      if (persistAccess) await written;
+      if (isAnswer) await quietly(() => persistVpnSubscriptionAccess(subscription ?? NO_SUBSCRIPTION));
       return access;
     },
 
     async applyMobileMe(me, { guestMode = false } = {}) {
       const same = session.sameAccount();
       appliedAtEpoch = storage.getSessionEpoch();
-      const access = await session.applySubscriptionToState(me.subscription, { isNews: true });
+      const access = await session.applySubscriptionToState(me.subscription, { isAnswer: true });
       const subscription = normalizeSubscription(me.subscription);
       const user: User = me.user ?? { id: '', telegramId: null, name: `user${subscription?.id ?? ''}` };
       const storedRole = normalizeRole(await storage.getString(APP_STORAGE_KEYS.userRole));
@@ -159,7 +157,8 @@ export function accountOperations(session: Session): AccountOperations {
         // Whoever is overtaken by a newer reading waits for that one's answer.
         if (generation !== mine.generation) return mine.running ?? mine.succeededAt !== null;
         if (!answer.success) {
-          if (answer.httpStatus === 403 || isRefusedForGood(answer)) await denyRenewal();
+          if (answer.httpStatus === 403 || isRefusedForGood(answer))
+            await persistVpnSubscriptionAccess(NO_SUBSCRIPTION);
           return false;
         }
         await session.applyMobileMeByUser(answer.data);

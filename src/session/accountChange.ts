@@ -5,7 +5,13 @@ import { getDeviceId } from '@/core/identity';
 import { clearOfflineSession, saveOfflineSession } from '@/core/offlineSession';
 import { queryClient, reviveMountedQueries, wipeQueryCache } from '@/queries/queryClient';
 import { storage } from '@/core/storage';
-import { isUnboundGuest, persistVpnSubscriptionAccess, resolveSubscriptionAccess } from '@/core/subscription';
+import {
+  isUnboundGuest,
+  NO_SUBSCRIPTION,
+  persistVpnSubscriptionAccess,
+  reopenVpnAccess,
+  resolveSubscriptionAccess,
+} from '@/core/subscription';
 import { normalizeSubscription } from '@/core/subscriptionRecord';
 import { normalizeUser } from '@/core/userRecord';
 import { withTimeout } from '@/tools/withTimeout';
@@ -105,8 +111,9 @@ export function accountChange(session: Session): AccountChange {
     await quietly(services.unregisterPushOnLogout);
     if (change.isOvertaken()) return;
     await session.clearAccountData();
-    // The account's data included the note of the logout.
+    // The account's data included the note of the logout, and what shuts the gate.
     noteLogout(change);
+    if (!change.isOvertaken()) await quietly(closeGate);
     if (change.isOvertaken()) return;
     // Still with the old token: the backend ends the session that it belongs to.
     await services.api.logoutCurrentSession();
@@ -165,8 +172,7 @@ export function accountChange(session: Session): AccountChange {
     // The new token may have been renewed since.
     if (stored !== null && !api.isSameSignIn(stored, newToken)) {
       identifyUser(session);
-      const { subscription } = session.store.get();
-      return quietly(() => persistVpnSubscriptionAccess(subscription));
+      return quietly(reopenVpnAccess);
     }
     await quietly(change.dropTokens);
     if (!change.isOvertaken()) showSignedOut();
@@ -221,7 +227,7 @@ export function accountChange(session: Session): AccountChange {
             isBound || isGuestMode ? writeFlag(APP_STORAGE_KEYS.deviceRegistered, true) : undefined,
             storage.setStrings(typed),
             saveOfflineSession({ user, subscription }),
-            persistVpnSubscriptionAccess(subscription, { isNews: true }),
+            persistVpnSubscriptionAccess(subscription ?? NO_SUBSCRIPTION),
           ]),
         );
         giveWay();

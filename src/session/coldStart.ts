@@ -115,7 +115,7 @@ export function coldStart(session: Session): ColdStart {
       user: snapshot?.user ?? LOADING_USER,
     });
     if (snapshot?.subscription) {
-      void session.applySubscriptionToState(snapshot.subscription, { persistAccess: false });
+      void session.applySubscriptionToState(snapshot.subscription);
     } else {
       session.set({ subscription: loadingSubscription(isGuest) });
     }

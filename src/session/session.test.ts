@@ -9,7 +9,7 @@ import { ACCOUNT_KEYS, DEVICE_KEYS } from '@/core/storageKeys';
 import { place } from '@/core/testing';
 import { simulated } from '@/platform/testing';
 import { snapshotOf } from '@/telemetry/testSnapshot';
-import { isVpnSessionAllowed, readVpnAccess } from '@/vpn/gates';
+import { confirmVpnAccess, isVpnSessionAllowed } from '@/vpn/gates';
 import type { VPNSnapshot } from '@/vpn/types';
 import type { Session } from './session';
 import { jwt, me, subscription, testSession } from './testSession';
@@ -805,7 +805,8 @@ describe('start', () => {
       user: ANN,
       subscription: { id: isAnswered ? 'renewed' : '7' },
     });
-    expect(await isVpnSessionAllowed()).toBe(true);
+    // Only what the service says lets the tunnel run unasked.
+    expect(await isVpnSessionAllowed()).toBe(isAnswered);
     // The next account doesn't inherit the access.
     storage.invalidateSession();
     expect(await isVpnSessionAllowed()).toBe(false);
@@ -900,19 +901,15 @@ describe('the account', () => {
     expect(await overtaken).toBe('child');
   });
 
-  test('that the service refuses to speak about does not count as renewed when its month is over', async () => {
+  test('that the service refuses to speak about may not connect; one that it says nothing about may', async () => {
     await storeSession();
     const { session, api } = testSession();
-    const expiresAt = new Date(Date.now() + 1000).toISOString();
-    api.getMobileMe.mockResolvedValueOnce(me({ subscription: subscription({ expiresAt, autoRenew: true }) }));
-    await session.refreshSubscription({ force: true });
-    await settle(1000);
-    await session.refreshSubscription({ force: true });
-    const answers = [await readVpnAccess()];
+    start(session);
+    await settle();
     api.getMobileMe.mockResolvedValueOnce({ success: false, httpStatus: 403 });
-    await session.refreshSubscription({ force: true });
-    answers.push(await readVpnAccess());
-    expect(answers).toEqual(['renewing', 'ended']);
+    expect(await confirmVpnAccess()).toBe('ended');
+    api.getMobileMe.mockResolvedValueOnce({ success: false, unanswered: true });
+    expect(await confirmVpnAccess()).toBe('allowed');
   });
 
   test('takes renewal settings from a server answer', () => {

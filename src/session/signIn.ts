@@ -97,7 +97,7 @@ export function signIn(session: Session): SignIn {
           ]),
         ]);
         const subscription = normalizeSubscription(answer.data.subscription);
-        await session.applySubscriptionToState(subscription);
+        await session.applySubscriptionToState(subscription, { isAnswer: true });
         if (!same()) return false;
         const account = { user, subscription, userRole: role, isGuestMode: false };
         session.checkSlotAtSignIn(account);

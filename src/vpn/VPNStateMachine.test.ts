@@ -3,12 +3,8 @@ import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { subscribeDiagnosticsEvents } from '@/core/diagnosticsBus';
 import type { Location } from '@/core/records';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
-import { allowVpn } from '@/core/testing';
-import {
-  persistVpnSubscriptionAccess,
-  VPN_ACCESS_VALID_UNTIL_KEY,
-  VPN_SUBSCRIPTION_ACCESS_KEY,
-} from '@/core/subscription';
+import { allowVpn, denyVpn, shutVpn } from '@/core/testing';
+import { persistVpnSubscriptionAccess, VPN_ACCESS_VALID_UNTIL_KEY } from '@/core/subscription';
 import { deviceTimeout } from '@/platform/simulated/deviceTimeout';
 import { simulated } from '@/platform/testing';
 import { installPhoneTimers } from '@/platform/testTimers';
@@ -140,13 +136,15 @@ describe('connecting', () => {
 
   it.each([
     ['nobody is signed in', () => storage.clearAuth()],
-    ['the access has ended', () => storage.setString(VPN_ACCESS_VALID_UNTIL_KEY, String(NOW - 1000))],
+    ['the service says that the access has ended', () => denyVpn().then(() => setAccountReader(denyVpn))],
+    ['the account is changing', shutVpn],
     ['the device holds no slot', async () => setDeviceSlotBlocked(true)],
   ])('refuses when %s', async (_case, prepare) => {
     await prepare();
     expect(await machine.connect(berlin)).toBe(false);
     expect(states).toEqual(['idle']);
     expect(fetchConfig).not.toHaveBeenCalled();
+    setAccountReader(null);
   });
 
   it('looks for a slot again before it refuses for want of one', async () => {
@@ -426,7 +424,7 @@ describe('a tunnel that drops', () => {
 
   it('is no longer announced once the session refuses to bring it back', async () => {
     vpn.drop('serverFailure');
-    await storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, 'false');
+    await shutVpn();
     await pass(2000);
     expect(snapshots.at(-1)).toMatchObject({ state: 'idle', reconnectScheduledAt: null });
   });
@@ -795,12 +793,12 @@ describe('a tunnel from outside', () => {
   it('runs on over the end of a plan that has renewed, and stops when the account confirms the end', async () => {
     vpn.startFromOutside(uriOf(berlin));
     await storage.setString(VPN_ACCESS_VALID_UNTIL_KEY, String(Date.now() - 1000));
-    setAccountReader(() => storage.setString(VPN_ACCESS_VALID_UNTIL_KEY, String(Date.now() + 1000)));
+    setAccountReader(() => allowVpn(1000));
     await machine.syncWithNativeTunnelState();
     expect(state()).toBe('connected');
 
     await pass(1000);
-    setAccountReader(async () => undefined);
+    setAccountReader(denyVpn);
     await machine.syncWithNativeTunnelState();
     expect(context().error?.code).toBe('ACCESS_NOT_ACTIVE');
     expect(vpn.connectedUri()).toBeNull();
@@ -813,7 +811,7 @@ describe('a tunnel from outside', () => {
     const sync = machine.syncWithNativeTunnelState();
     await pass(1000);
     expect(machine.getSnapshot()).toMatchObject({ state: 'connected', isTunnelKnown: true });
-    await pass(11_000);
+    await pass(24_000);
     await sync;
     expect(vpn.connectedUri()).toBeNull();
   });
@@ -826,7 +824,7 @@ describe('a tunnel from outside', () => {
   });
 
   it('is stopped when nobody may use it', async () => {
-    await storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, 'false');
+    await shutVpn();
     vpn.startFromOutside(uriOf(frankfurt));
     await machine.syncWithNativeTunnelState();
     expect(vpn.connectedUri()).toBeNull();
@@ -913,7 +911,7 @@ describe('an access that ends', () => {
     fetchConfig.mockImplementationOnce(() => pass(1000).then(() => uriOf(berlin)));
     const call = machine.connect(berlin);
     await pass();
-    await storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, 'false');
+    await shutVpn();
     await machine.syncWithNativeTunnelState();
     await call;
     await pass(5000);
@@ -928,7 +926,7 @@ describe('an access that ends', () => {
     'lets the tunnel bring the news of a new month where nothing else can, and obeys it (%s)',
     async (place, silenceMs) => {
       const plan = { id: '1', status: 'free', canConnect: true };
-      const learn = (news: object) => persistVpnSubscriptionAccess({ ...plan, ...news }, { isNews: true });
+      const learn = (news: object) => persistVpnSubscriptionAccess({ ...plan, ...news });
       let news = { canConnect: true, trafficResetAt: new Date(NOW + 1000).toISOString() };
       await learn(news);
       setAccountReader(() => (vpn.connectedUri() ? learn(news) : never()));
@@ -955,7 +953,7 @@ describe('an access that ends', () => {
   );
 
   it('leaves a tunnel alone that crosses the end of a free month without a word of the service', async () => {
-    await storage.setString(APP_STORAGE_KEYS.vpnAccessRenewsUntil, 'Infinity');
+    await storage.setString(APP_STORAGE_KEYS.vpnAccessRenews, 'true');
     await storage.setString(VPN_ACCESS_VALID_UNTIL_KEY, String(NOW + 30_000));
     setAccountReader(never);
     await connected();
@@ -974,9 +972,11 @@ describe('while connected', () => {
     expect(context().connectionTime).toBe(10);
     expect(context().stats.bytesReceived).toBeGreaterThan(0);
 
-    await storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, 'false');
+    await denyVpn();
+    setAccountReader(denyVpn);
     await pass(50_000);
-    expect(machine.getSnapshot()).toMatchObject({ state: 'idle', context: { error: null } });
+    expect(context().error?.code).toBe('ACCESS_NOT_ACTIVE');
+    setAccountReader(null);
     expect(vpn.connectedUri()).toBeNull();
     expect(apiService.touchCurrentDeviceActivity).toHaveBeenLastCalledWith('disconnected', { force: true });
   });

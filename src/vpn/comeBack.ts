@@ -6,7 +6,6 @@ import { pause } from '@/platform/appState/inTime';
 import { successorOf } from '@/servers/pickLocation';
 import { delay } from '@/tools/withTimeout';
 import { isDeviceSlotBlocked } from './deviceSlot';
-import { isVpnSessionAllowed } from './gates';
 import { settled } from './steps';
 import type { VPNSnapshot } from './types';
 import { vpnMachine } from './vpnMachine';
@@ -44,8 +43,8 @@ export async function comeBackTo(place: Location | null): Promise<void> {
   const intent = vpnMachine.getConnectionIntentVersion();
   const isOvertaken = () => !isSameSession() || vpnMachine.getConnectionIntentVersion() !== intent;
   try {
-    // The session still checks the new account's access and its device slot.
-    for (let looks = 0; isDeviceSlotBlocked() || !(await isVpnSessionAllowed()); looks++) {
+    // The session still looks for a device slot.
+    for (let looks = 0; isDeviceSlotBlocked(); looks++) {
       if (looks === MAX_LOOKS || isOvertaken()) return;
       await delay(LOOK_EVERY_MS);
     }

@@ -1,5 +1,6 @@
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { VPN_ACCESS_VALID_UNTIL_KEY } from '@/core/subscription';
+import { allowVpn } from '@/core/testing';
 import { simulated } from '@/platform/testing';
 import { DefaultVPNConnector, mapNativeConnectRejection, resolveConnectFailureMessage } from './connector';
 
@@ -11,8 +12,8 @@ const called = () => vpn.controls.calls.map(({ operation }) => operation);
 beforeEach(() => vpn.grant({ permission: true }));
 
 it('prepares the native side and starts the tunnel', async () => {
-  const until = Date.now() + 60_000;
-  await storage.setString(VPN_ACCESS_VALID_UNTIL_KEY, String(until));
+  await allowVpn(60_000);
+  const until = Number(await storage.getString(VPN_ACCESS_VALID_UNTIL_KEY));
   await storage.setString(APP_STORAGE_KEYS.autoFailoverEnabled, 'false');
   vpn.controls.failNext('setDisableIpv6Tun');
 
@@ -27,10 +28,17 @@ it('prepares the native side and starts the tunnel', async () => {
   expect(background.accessState()).toEqual({ allowed: true, reason: 'allowed', untilMs: until });
 });
 
-it('never hands over an end that is no number', async () => {
-  await storage.setString(VPN_ACCESS_VALID_UNTIL_KEY, 'soon');
-  await connector.connect(URI, 'xray', new AbortController().signal);
-  expect(background.accessState()).toEqual({ allowed: false, reason: 'subscription_expired', untilMs: 0 });
+it('gives a tunnel that comes up to ask the service an hour, and none while the account changes', async () => {
+  const told = async (validUntil: string) => {
+    await storage.setString(VPN_ACCESS_VALID_UNTIL_KEY, validUntil);
+    const before = Date.now();
+    await connector.connect(URI, 'xray', new AbortController().signal);
+    const { allowed, untilMs } = background.accessState()!;
+    return [allowed, Math.round(Math.max(0, untilMs - before) / 60_000)];
+  };
+  expect(await told('soon')).toEqual([true, 60]);
+  expect(await told(String(Date.now() - 1000))).toEqual([true, 60]);
+  expect(await told('0')).toEqual([false, 0]);
 });
 
 it('starts no tunnel after an abort', async () => {

@@ -1,8 +1,7 @@
 import { VPN_ROUTE_DIAGNOSTICS } from '@/servers/protocols';
 import { autoFailover, localNetworkAccess } from '@/core/storedChoices';
-import { readVpnAccessRecord, tunnelMayRunUntil } from '@/core/subscription';
+import { readVpnAccessRecord, tellNativeSide } from '@/core/subscription';
 import { i18n } from '@/i18n/i18n';
-import { BackgroundSyncNativeModule } from '@/platform/backgroundSync';
 import type { VPNModule } from '@/platform/vpnModule';
 import { syncRoutingRulesToNative } from '@/routing/overlay';
 import { quietly } from '@/tools/quietly';
@@ -75,19 +74,8 @@ function preparations(native: VPNModule): (() => unknown)[] {
     () => native.setForceFullTunnel?.(VPN_ROUTE_DIAGNOSTICS.forceFullTunnel),
     async () => native.setLocalNetworkAccess?.(await localNetworkAccess.readOrDefault()),
     async () => native.setAutoFailover?.(await autoFailover.readOrDefault()),
-    handOverAccessState,
+    async () => tellNativeSide(await readVpnAccessRecord()),
   ];
-}
-
-async function handOverAccessState(): Promise<void> {
-  if (!BackgroundSyncNativeModule?.setVpnAccessState) return;
-  const until = tunnelMayRunUntil(await readVpnAccessRecord());
-  const allowed = until > Date.now();
-  await BackgroundSyncNativeModule.setVpnAccessState(
-    allowed,
-    allowed ? 'allowed' : 'subscription_expired',
-    until,
-  );
 }
 
 /** The native module's refusals that have a text of their own; null for any other. */

@@ -1,8 +1,8 @@
 import { storage } from '@/core/storage';
 import { allowVpn } from '@/core/testing';
 import {
-  denyRenewal,
   persistVpnSubscriptionAccess,
+  reopenVpnAccess,
   VPN_ACCESS_VALID_UNTIL_KEY,
   VPN_SUBSCRIPTION_ACCESS_KEY,
 } from '@/core/subscription';
@@ -48,11 +48,13 @@ describe('the session gate', () => {
   });
 });
 
-describe('a plan whose time is over while the service is silent', () => {
+describe('whoever the device is not sure about', () => {
   const DAY = 86_400_000;
   const silence = () => new Promise<never>(() => undefined);
   const free = { id: '1', status: 'free', canConnect: true };
   const paid = { id: '1', status: 'paid', isActive: true, autoRenew: true };
+  const byHand = { ...paid, autoRenew: false };
+  const unpaid = { id: '1', isActive: false, status: 'expired' };
 
   beforeEach(async () => {
     installPhoneTimers(Date.now());
@@ -66,71 +68,92 @@ describe('a plan whose time is over while the service is silent', () => {
     storage.invalidateSession();
   });
 
-  const isConfirmed = async () => {
-    const access = confirmVpnAccess();
-    await jest.advanceTimersByTimeAsync(12_000);
-    return (await access) === 'allowed';
+  /** The service says this now, with an end so many milliseconds ahead. */
+  const say = (subscription: object, ms: number) => {
+    const end = new Date(Date.now() + ms).toISOString();
+    return persistVpnSubscriptionAccess({ expiresAt: end, trafficResetAt: end, ...subscription });
   };
-  const learn = (subscription: object) => {
-    const end = new Date(Date.now() + DAY).toISOString();
-    return persistVpnSubscriptionAccess(
-      { expiresAt: end, trafficResetAt: end, ...subscription },
-      { isNews: true },
+  /** The judgement, and after how long it came. */
+  const judge = async (options?: { isTunnelUp: boolean }) => {
+    const begin = Date.now();
+    let seconds = NaN;
+    const access = confirmVpnAccess(options).finally(() => {
+      seconds = Math.round((Date.now() - begin) / 1000);
+    });
+    await jest.advanceTimersByTimeAsync(40_000);
+    return [await access, seconds];
+  };
+
+  it.each<[string, object, boolean]>([
+    ['a free month that is over', free, true],
+    ['used-up traffic', { ...free, trafficExhausted: true }, false],
+    ['a plan that renews by itself', paid, true],
+    ['a plan that was paid by hand', byHand, false],
+    ['an ended trial', { ...paid, isTrial: true, status: 'trial' }, false],
+    ['an unpaid plan', unpaid, false],
+  ])('%s', async (_case, subscription, staysInSilence) => {
+    await say(subscription, 1000);
+    await jest.advanceTimersByTimeAsync(5 * DAY);
+    setAccountReader(() => say(paid, DAY));
+    expect(await judge()).toEqual(['allowed', 0]);
+    await say(subscription, 0);
+    setAccountReader(() => say(unpaid, -1));
+    expect(await judge()).toEqual(['ended', 0]);
+
+    // The service is silent: the tunnel comes up, and the service is asked there.
+    await say(subscription, 0);
+    setAccountReader(silence);
+    expect(await judge()).toEqual(['allowed', 7]);
+    expect(await judge()).toEqual(['allowed', 0]);
+    expect(await judge({ isTunnelUp: true })).toEqual([staysInSilence ? 'allowed' : 'ended', 25]);
+    setAccountReader(() => say(paid, DAY));
+    expect(await judge({ isTunnelUp: true })).toEqual(['allowed', 0]);
+  });
+
+  it('may connect when the service says so, whatever the clock makes of its date', async () => {
+    setAccountReader(() => say(byHand, -600_000));
+    expect(await judge()).toEqual(['allowed', 0]);
+    expect(await judge({ isTunnelUp: true })).toEqual(['allowed', 0]);
+  });
+
+  it('is asked about through the tunnel once more when the first request fails', async () => {
+    await say(byHand, 0);
+    setAccountReader(
+      jest
+        .fn(() => say(byHand, DAY))
+        .mockRejectedValueOnce(new Error('no route'))
+        .mockResolvedValueOnce(undefined),
     );
-  };
-
-  it.each<[string, object, number, boolean]>([
-    ['a free month', free, 40, true],
-    ['used-up traffic', { ...free, canConnect: false, trafficExhausted: true }, 1, true],
-    ['used-up traffic before its month is over', { ...free, trafficExhausted: true }, 0, false],
-    ['a plan with auto-renewal', paid, 3, true],
-    ['a plan that has not renewed for three days', paid, 4, false],
-    ['a plan without auto-renewal', { ...paid, autoRenew: false }, 1, false],
-    ['a trial', { ...paid, isTrial: true, status: 'trial' }, 1, false],
-  ])('%s', async (_case, subscription, days, isAllowed) => {
-    await learn(subscription);
-    jest.setSystemTime(Date.now() + days * DAY);
-    expect(await isConfirmed()).toBe(isAllowed);
+    expect(await judge({ isTunnelUp: true })).toEqual(['allowed', 4]);
   });
 
-  it('waits for an hour, restarts included, where the service has said that traffic is still used up', async () => {
-    const usedUp = {
-      ...free,
-      trafficExhausted: true,
-      trafficResetAt: new Date(Date.now() - 1000).toISOString(),
-    };
-    await learn(usedUp);
-    expect(await isConfirmed()).toBe(false);
-    await persistVpnSubscriptionAccess(usedUp);
-    expect(await isConfirmed()).toBe(false);
-    jest.setSystemTime(Date.now() + 3_600_000);
-    expect(await isConfirmed()).toBe(true);
-  });
-
-  it('does not hold up a phone in the pocket, nor the next press within the hour', async () => {
-    await learn(free);
-    jest.setSystemTime(Date.now() + DAY);
+  it('connects at once in the pocket, where no timer would end the wait', async () => {
+    await say(byHand, 0);
     simulated.world.appState.set('background');
     expect(await confirmVpnAccess()).toBe('allowed');
-    simulated.world.appState.set('active');
-    expect(await confirmVpnAccess()).toBe('allowed');
   });
 
-  it.each<[string, () => Promise<unknown>]>([
-    ['says that it has not renewed', () => learn({ ...paid, isActive: false, expiresAt: new Date() })],
-    ['refuses to speak about the account', denyRenewal],
-  ])('is over for good once the service %s', async (_case, answer) => {
-    await learn(paid);
-    const known = { ...paid, expiresAt: new Date(Date.now() + DAY).toISOString() };
-    jest.setSystemTime(Date.now() + DAY);
-    expect(await isConfirmed()).toBe(true);
-    await answer();
-    expect(await isConfirmed()).toBe(false);
-    // After a restart the session hands on its last copy of the plan.
-    await persistVpnSubscriptionAccess(known);
-    expect(await isConfirmed()).toBe(false);
+  it.each<[string, () => Promise<unknown>, string]>([
+    ['an account that was never heard of', () => allowVpn().then(forgetRecord), 'allowed'],
+    ['a no without a date', () => persistVpnSubscriptionAccess({ id: '1' }), 'allowed'],
+    ['an answer without a subscription', () => persistVpnSubscriptionAccess({}), 'allowed'],
+    ['an account that is just changing', () => persistVpnSubscriptionAccess(null), 'refused'],
+    [
+      'an account that stayed after all',
+      () => persistVpnSubscriptionAccess(null).then(reopenVpnAccess),
+      'allowed',
+    ],
+    ['nobody', () => storage.clearAuth(), 'refused'],
+  ])('%s', async (_who, prepare, access) => {
+    await prepare();
+    expect(await judge()).toEqual([access, access === 'allowed' ? 7 : 0]);
   });
 });
+
+async function forgetRecord(): Promise<void> {
+  await storage.remove(VPN_SUBSCRIPTION_ACCESS_KEY);
+  await storage.remove(VPN_ACCESS_VALID_UNTIL_KEY);
+}
 
 describe('the consent gate', () => {
   it('asks once for everybody who waits', async () => {

@@ -1,35 +1,32 @@
 import { createEmitter } from '@/tools/emitter';
 import { singleFlight } from '@/tools/singleFlight';
 import { storage } from '@/core/storage';
-import { readVpnAccessRecord } from '@/core/subscription';
+import { accessAnswers, readVpnAccessRecord } from '@/core/subscription';
+import { appState } from '@/platform/appState';
 import { pause } from '@/platform/appState/inTime';
 import { isWithinLast } from '@/tools/dates';
-import { withTimeout } from '@/tools/withTimeout';
+import { delay, withTimeout } from '@/tools/withTimeout';
 import { VPNNativeModule } from './nativeBridge';
 import { settled } from './steps';
 
 type VpnAccess =
+  /** By what the service has last said, there is access, and its time isn't over. */
   | 'allowed'
-  /** Its time has run out, but the plan renews by itself, and the service hasn't denied that. */
-  | 'renewing'
-  /** By what the device knows, the access has run out; the plan may have renewed since. */
-  | 'ended'
+  /** Only the service knows. */
+  | 'unsure'
+  /** Nobody is signed in, or the account is changing. */
   | 'refused'
   /** The store didn't answer: no tunnel may start, and one that runs goes on. */
   | 'unreadable';
 
-/** What is stored about the access of whoever is signed in here. */
+/** What the device knows about the access of whoever is signed in here. */
 export async function readVpnAccess(): Promise<VpnAccess> {
   const isSameSession = storage.sameSession();
   try {
     if (!(await storage.getAuthToken())) return 'refused';
-    const { access, validUntil, renewsUntil } = await readVpnAccessRecord();
-    const end = Number(validUntil);
-    if (!isSameSession() || !Number.isFinite(end)) return 'refused';
-    if (end > Date.now()) return access === 'true' ? 'allowed' : 'refused';
-    if (Number(renewsUntil) > Date.now()) return 'renewing';
-    // Free traffic that was used up is there again once its month is over.
-    return access === 'true' || end > 0 ? 'ended' : 'refused';
+    const { access, validUntil } = await readVpnAccessRecord();
+    if (!isSameSession() || validUntil === '0') return 'refused';
+    return access === 'true' && Number(validUntil) > Date.now() ? 'allowed' : 'unsure';
   } catch {
     return 'unreadable';
   }
@@ -40,13 +37,16 @@ export async function isVpnSessionAllowed(): Promise<boolean> {
   return (await readVpnAccess()) === 'allowed';
 }
 
-const ACCOUNT_LIMIT_MS = 12_000;
 const SILENCE_MS = 7000;
-const COUNTS_AS_RENEWED_MS = 3_600_000;
+const SILENCE_COUNTS_MS = 3_600_000;
+const TUNNEL_SILENCE_MS = 25_000;
+/** The first request through a new tunnel may fail. */
+const TUNNEL_TRIES = 3;
+const NEXT_TRY_MS = 2000;
 
 let readAccount: (() => Promise<unknown>) | null = null;
-/** When the service's silence last counted as a renewal, and for whom. */
-let renewal: { at: number; isSameSession(): boolean } | null = null;
+/** When the service last left a connect without an answer, and whose. */
+let silence: { at: number; isSameSession(): boolean } | null = null;
 
 /** The session hands in how to read the account anew. */
 export function setAccountReader(read: (() => Promise<unknown>) | null): void {
@@ -54,27 +54,56 @@ export function setAccountReader(read: (() => Promise<unknown>) | null): void {
 }
 
 /**
- * Where only the time has run out, the account is read first: its plan may have renewed. Some networks let the service
- * answer through the tunnel only, so that its silence counts as a renewal for an hour where the plan renews by itself.
- * Once the tunnel is up, the service is asked all the same, and its answer waited for.
+ * The one judge of who may connect. Nobody but the service refuses an account: where the device isn't sure, the service
+ * is asked. Some networks let it answer through the tunnel only, so that the tunnel comes up without its answer, and
+ * the service is asked there.
  */
-export async function confirmVpnAccess({ isTunnelUp = false } = {}): Promise<VpnAccess> {
+export async function confirmVpnAccess({ isTunnelUp = false } = {}): Promise<
+  Exclude<VpnAccess, 'unsure'> | 'ended'
+> {
   const access = await readVpnAccess();
-  if (access !== 'ended' && access !== 'renewing') return access;
-  const isRenewing = access === 'renewing';
-  const countsAsRenewed = renewal?.isSameSession() && isWithinLast(COUNTS_AS_RENEWED_MS, renewal.at);
-  if (isRenewing && !isTunnelUp && countsAsRenewed) return 'allowed';
-
+  if (access !== 'unsure') return access;
   const isSameSession = storage.sameSession();
-  const answer = settled(readAccount?.() ?? Promise.resolve());
-  if (!isRenewing) await withTimeout(answer, ACCOUNT_LIMIT_MS, () => undefined);
-  else await (isTunnelUp ? answer : Promise.race([answer, pause(SILENCE_MS)]));
+  const wasSilent = silence?.isSameSession() && isWithinLast(SILENCE_COUNTS_MS, silence.at);
+  // Out of sight no timer would end the wait.
+  if (!isTunnelUp && (wasSilent || appState.current() !== 'active')) return 'allowed';
+
+  const hasAccess = isTunnelUp
+    ? await askService(TUNNEL_TRIES, delay(TUNNEL_SILENCE_MS))
+    : await askService(1, pause(SILENCE_MS));
   const outcome = await readVpnAccess();
-  // Not "refused": the access is over by what the service has just answered, and the user has to read that.
-  if (outcome === 'refused' && isSameSession()) return 'ended';
-  if (outcome !== 'renewing') return outcome;
-  renewal = { at: Date.now(), isSameSession };
+  if (outcome !== 'unsure') return outcome;
+  // A yes holds whatever the device's clock makes of its date.
+  if (hasAccess !== null) return hasAccess ? 'allowed' : 'ended';
+  if (isTunnelUp) return (await isAccessLasting()) ? 'allowed' : 'ended';
+  silence = { at: Date.now(), isSameSession };
   return 'allowed';
+}
+
+/** What the service says about the access; null when it is silent until the limit, or at each of the tries. */
+async function askService(tries: number, limit: Promise<void>): Promise<boolean | null> {
+  const heard = { answer: null as boolean | null };
+  const stopListening = accessAnswers.subscribe((hasAccess) => {
+    heard.answer = hasAccess;
+  });
+  let isOver = false;
+  const ask = async () => {
+    for (let left = tries; left > 0 && !isOver; left--) {
+      await settled(readAccount?.() ?? Promise.resolve());
+      if (heard.answer !== null) return;
+      if (left > 1) await pause(NEXT_TRY_MS);
+    }
+  };
+  await Promise.race([ask(), limit]);
+  isOver = true;
+  stopListening();
+  return heard.answer;
+}
+
+/** Whether the service's last word was a yes to an access that goes on by itself. */
+async function isAccessLasting(): Promise<boolean> {
+  const { access, renews } = await readVpnAccessRecord();
+  return access === 'true' && renews === 'true';
 }
 
 const CONSENT_TIMEOUT_MS = 5000;

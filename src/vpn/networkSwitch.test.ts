@@ -3,6 +3,7 @@ import { setAnalytics } from '@/core/analyticsPort';
 import { saveOfflineSession } from '@/core/offlineSession';
 import type { Location, Subscription } from '@/core/records';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { shutVpn } from '@/core/testing';
 import { simulated } from '@/platform/testing';
 import { registerNetworkSwitchWatcher } from './networkSwitch';
 import { done, endConnection, hostOf, pass, place, prepareConnection, uriOf } from './testConnection';
@@ -247,7 +248,7 @@ describe('when the running tunnel cannot be moved', () => {
   });
 
   it('keeps the way back when the session refuses', async () => {
-    await storage.setString('@corvath:vpn_subscription_access', 'false');
+    await shutVpn();
     await change('cellular');
     expect(results()).toEqual([['reconnect', 'SESSION_NOT_ALLOWED']]);
     expect(await origin()).toBe('berlin');

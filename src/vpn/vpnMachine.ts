@@ -1,4 +1,5 @@
 import { fetchIsOnline } from '@/core/reachability';
+import { accessAnswers } from '@/core/subscription';
 import { delay } from '@/tools/withTimeout';
 import { DefaultConfigFetcher, registerThroughTunnel } from './configFetcher';
 import { DefaultVPNConnector } from './connector';
@@ -15,6 +16,11 @@ export const vpnMachine = new VPNStateMachine(
 
 vpnMachine.subscribe(({ state }) => {
   if (state === 'connected') void registerThroughTunnel();
+});
+
+accessAnswers.subscribe((hasAccess) => {
+  // It was paid for since.
+  if (hasAccess && vpnMachine.getSnapshot().context.error?.code === 'ACCESS_NOT_ACTIVE') vpnMachine.reset();
 });
 
 /** The tunnel is being set up or taken down, or will be in a moment. */

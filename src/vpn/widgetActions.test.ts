@@ -1,7 +1,7 @@
 import { appEvents } from '@/core/events';
 import { storage } from '@/core/storage';
 import { VPN_SUBSCRIPTION_ACCESS_KEY } from '@/core/subscription';
-import { allowVpn } from '@/core/testing';
+import { allowVpn, shutVpn } from '@/core/testing';
 import { simulated } from '@/platform/testing';
 import { done, endConnection, pass, place, prepareConnection, uriOf } from './testConnection';
 import { setAccountReader } from './gates';
@@ -15,7 +15,7 @@ let remove: () => void;
 
 const press = (action: 'connect' | 'disconnect', locationId?: string) =>
   appEvents.emit('ZavoruzAzuDeepLink', { action, locationId });
-const allow = (on: boolean) => storage.setString(VPN_SUBSCRIPTION_ACCESS_KEY, String(on));
+const allow = (on: boolean) => (on ? allowVpn() : shutVpn());
 const automatic = () => storage.getString('@corvath:smart_location_mode');
 const connects = () => vpn.controls.calls.filter(({ operation }) => operation === 'connect').length;
 

@@ -7,7 +7,7 @@ import type { Location } from '@/core/records';
 import { appEvents } from '@/core/events';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { persistVpnSubscriptionAccess } from '@/core/subscription';
-import { allowVpn } from '@/core/testing';
+import { allowVpn, denyVpn } from '@/core/testing';
 import { simulated } from '@/platform/testing';
 import { setAccountReader } from '@/vpn/gates';
 import { vpnMachine } from '@/vpn/vpnMachine';
@@ -54,6 +54,7 @@ afterEach(async () => {
   const closed = vpnMachine.disconnect();
   await wait(1000);
   await closed;
+  setAccountReader(null);
   jest.restoreAllMocks();
   jest.useRealTimers();
 });
@@ -205,6 +206,8 @@ test('a tunnel that does not stop is not passed over in silence', async () => {
 });
 
 test('a user whose access has ended reads what is wrong and what to do', async () => {
+  await denyVpn();
+  setAccountReader(denyVpn);
   const { route } = await open(
     account({ isActive: false, status: 'expired', expiresAt: '2025-01-01T00:00:00Z' }),
   );
@@ -218,11 +221,11 @@ test('a user whose access has ended reads what is wrong and what to do', async (
 });
 
 test('the plans do not open over the screen that the user went on to while the account was read', async () => {
-  await storage.remove(APP_STORAGE_KEYS.vpnSubscriptionAccess);
+  await denyVpn();
   let answer = () => {};
-  const refreshSubscription = () => new Promise<boolean>((resolve) => (answer = () => resolve(true)));
+  setAccountReader(() => new Promise<void>((resolve) => (answer = () => resolve(denyVpn()))));
   const { route, leaveFor } = await open(
-    account({}, { subscription: null, initialSubscriptionSyncPending: true, refreshSubscription }),
+    account({}, { subscription: null, initialSubscriptionSyncPending: true }),
   );
   await user.press(toggle());
   leaveFor('SupportChat');
@@ -332,7 +335,7 @@ test('free traffic that was used up is there again once its month is over, thoug
     { status: 'free', trafficExhausted: true, trafficResetAt },
     { refreshSubscription: silence },
   );
-  await persistVpnSubscriptionAccess(usedUp.subscription, { isNews: true });
+  await persistVpnSubscriptionAccess(usedUp.subscription);
   setAccountReader(silence);
   await wait(1000);
   await open(usedUp);
@@ -340,7 +343,6 @@ test('free traffic that was used up is there again once its month is over, thoug
   await user.press(toggle());
   await wait(7500);
   screen.getByText('Protected');
-  setAccountReader(null);
 });
 
 test('a tunnel that stays up counts on each day that the user looks at it', async () => {

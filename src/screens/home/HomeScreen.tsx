@@ -19,7 +19,7 @@ import { CR_PAGE_TOP_OFFSET, useRedesignTokens } from '@/ui/redesign';
 import { Toast } from '@/ui/Toast';
 import { Fonts } from '@/ui/tokens';
 import { lookAtTunnel } from '@/vpn/comeBack';
-import { connectRefusal } from '@/vpn/connectRefusal';
+import { connectOrExplain } from '@/vpn/connectRefusal';
 import { confirmVpnAccess, requestAndroidVpnConsent, requestVpnPermissionBeforeConnect } from '@/vpn/gates';
 import { isVPNModuleAvailable } from '@/vpn/nativeBridge';
 import { PAGE_SURFACES, type SlotSurface } from '@/messaging/inAppMessages';
@@ -49,7 +49,7 @@ import { pushSnapshot } from './widgetPush';
 
 const toggleServices: ToggleServices = {
   hasTunnel: isVPNModuleAvailable,
-  connect: (location) => vpnMachine.connect(location),
+  connect: connectOrExplain,
   disconnect: () => vpnMachine.disconnect(),
   isOnline: fetchIsOnline,
   getSessionEpoch: storage.getSessionEpoch,
@@ -128,12 +128,12 @@ export function HomeScreen() {
     pushSnapshot({ isConnected, isAutomatic, location: presented, streakDays }).catch(() => undefined);
   }, [isReady, isKnown, isConnected, isAutomatic, presented, streakDays, language]);
 
-  const waitForAccount = async () => {
+  /** What the device knows refuses nobody: only the service does. */
+  const askService = async () => {
     setWaiting(true);
-    if (isUnknown) await refreshSubscription().catch(() => undefined);
     const access = await confirmVpnAccess();
     setWaiting(false);
-    return access === 'allowed' || access === 'unreadable';
+    return access !== 'ended';
   };
   const waitForFirstChoice = async () => {
     setWaiting(true);
@@ -151,13 +151,12 @@ export function HomeScreen() {
       isConnected,
       isDisconnecting,
       isReconnectPending,
-      hasVpnAccess: hasVpnAccess || ((isUnknown || isTrafficBack(subscription)) && waitForAccount),
+      hasVpnAccess: hasVpnAccess || askService,
       isAutomatic,
       location: presented ?? waitForFirstChoice,
     });
-    if (answer === 'common.tryLater') setToast(t((await connectRefusal()) ?? 'common.tryLater'));
     // The line above the toggle may say the same already.
-    else if (answer && t(answer) !== view.subtitle) setToast(t(answer));
+    if (answer && t(answer) !== view.subtitle) setToast(t(answer));
     // The account may have taken long to read, and the user gone elsewhere.
     if (answer === 'home.choosePlanToConnect' && navigation.isFocused()) navigation.navigate('Plans');
   };

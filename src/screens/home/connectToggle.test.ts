@@ -26,7 +26,7 @@ function toggle(over: Partial<ToggleServices> = {}) {
     hasTunnel: () => true,
     connect: async (location) => {
       steps.push(`connect ${location?.id ?? 'anywhere'}`);
-      return true;
+      return null;
     },
     disconnect: note('disconnect', undefined),
     isOnline: async () => true,
@@ -98,7 +98,7 @@ test.each<[string, Partial<PressedOn>, Partial<ToggleServices>, string | null, s
     'vpnErrors.permissionDenied',
     ['consent', 'vpn_permission_prompted: failed'],
   ],
-  ['a refusing machine', {}, { connect: async () => false }, 'common.tryLater', ['light']],
+  ['a refusing machine', {}, { connect: async () => 'deviceLimit.title' }, 'deviceLimit.title', ['light']],
 ])('a press on %s', async (_case, on, over, answer, lastSteps) => {
   const { press, steps } = toggle(over);
   expect(await press({ ...idle, ...on })).toBe(answer);
@@ -132,7 +132,7 @@ test('after a gate that broke, the next press gets through', async () => {
 });
 
 test('a double tap connects once; a later press calls the connect off without a word', async () => {
-  const connecting = held<boolean>();
+  const connecting = held<'common.tryLater'>();
   const { press, steps } = toggle({ connect: () => connecting.promise });
   const first = press(idle);
   await jest.advanceTimersByTimeAsync(300);
@@ -142,7 +142,7 @@ test('a double tap connects once; a later press calls the connect off without a 
   await jest.advanceTimersByTimeAsync(300);
   await press({ ...idle, isBusy: true });
   expect(steps.slice(-2)).toEqual(['medium', 'disconnect']);
-  connecting.release(false);
+  connecting.release('common.tryLater');
   expect(await first).toBeNull();
 });
 
@@ -158,7 +158,7 @@ test('a double tap switches off once, also a tunnel that stops at once; a later 
 });
 
 test('a clock that was set back holds no press up', async () => {
-  const { press, steps } = toggle({ connect: () => held<boolean>().promise });
+  const { press, steps } = toggle({ connect: () => held<null>().promise });
   void press(idle);
   await jest.advanceTimersByTimeAsync(1000);
   jest.setSystemTime(0);
@@ -167,7 +167,7 @@ test('a clock that was set back holds no press up', async () => {
 });
 
 test('the end of a connect that was called off leaves the next one alone', async () => {
-  const calls = [held<boolean>(), held<boolean>()];
+  const calls = [held<'common.tryLater'>(), held<'common.tryLater'>()];
   let next = 0;
   const { press, steps } = toggle({ connect: () => calls[next++]!.promise });
   const first = press(idle);
@@ -176,12 +176,12 @@ test('the end of a connect that was called off leaves the next one alone', async
   await jest.advanceTimersByTimeAsync(600);
   const second = press(idle);
   await jest.advanceTimersByTimeAsync(0);
-  calls[0]!.release(false);
+  calls[0]!.release('common.tryLater');
   expect(await first).toBeNull();
   await jest.advanceTimersByTimeAsync(600);
   await press(idle);
   expect(steps.filter((step) => step === 'disconnect')).toHaveLength(2);
-  calls[1]!.release(false);
+  calls[1]!.release('common.tryLater');
   expect(await second).toBeNull();
 });
 

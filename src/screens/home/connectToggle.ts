@@ -9,7 +9,7 @@ export interface PressedOn {
   isConnected: boolean;
   isDisconnecting: boolean;
   isReconnectPending: boolean;
-  /** A function where the account has to be read before this is known. */
+  /** A function where the service has to be asked. */
   hasVpnAccess: boolean | (() => Promise<boolean>);
   isAutomatic: boolean;
   /** A function where the first location is still being looked for. */
@@ -27,13 +27,16 @@ type ToggleAnswer =
   | 'home.chooseLocation'
   | 'vpnErrors.permissionDenied'
   | 'vpnErrors.connectionFailed'
+  | 'vpnErrors.accessNotActive'
+  | 'deviceLimit.title'
   | 'common.tryLater'
   | null;
 
 export interface ToggleServices {
   /** False in a build without the native module, which can't ask for the consent either. */
   hasTunnel(): boolean;
-  connect(location: Location | null): Promise<boolean>;
+  /** Says why it was refused. */
+  connect(location: Location | null): Promise<ToggleAnswer>;
   disconnect(): Promise<void>;
   /** Asks the system, since the screen learns of a lost network only after a moment. */
   isOnline(): Promise<boolean>;
@@ -97,8 +100,8 @@ export function createConnectToggle(services: ToggleServices) {
     const mine = {};
     running = mine;
     try {
-      const isTaken = await services.connect(location);
-      return !isTaken && running === mine ? 'common.tryLater' : null;
+      const refusal = await services.connect(location);
+      return running === mine ? refusal : null;
     } finally {
       if (running === mine) running = null;
     }

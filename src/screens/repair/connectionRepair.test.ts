@@ -1,9 +1,11 @@
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { denyVpn } from '@/core/testing';
 import { simulated } from '@/platform/testing';
 import { analyticsService } from '@/telemetry/analyticsService';
 import { apiService } from '@/api/apiService';
 import { done, endConnection, hostOf, place, prepareConnection, uriOf } from '@/vpn/testConnection';
+import { setAccountReader } from '@/vpn/gates';
 import { vpnMachine } from '@/vpn/vpnMachine';
 import { createConnectionRepair, type ConnectionRepair } from './connectionRepair';
 
@@ -19,7 +21,10 @@ beforeEach(async () => {
   jest.spyOn(analyticsService, 'trackNow').mockReturnValue(undefined);
   repair = createConnectionRepair();
 });
-afterEach(endConnection);
+afterEach(async () => {
+  setAccountReader(null);
+  await endConnection();
+});
 
 const run = async () => {
   const repairing = repair.repairConnection();
@@ -77,7 +82,8 @@ test('a repair that fails says why: the connection, or what keeps the account fr
   expect(await run()).toEqual({ kind: 'failed', reason: expect.stringMatching(/./) });
   await done(vpnMachine.disconnect());
 
-  await storage.setString(APP_STORAGE_KEYS.vpnSubscriptionAccess, 'false');
+  await denyVpn();
+  setAccountReader(denyVpn);
   expect(await run()).toEqual({
     kind: 'failed',
     reason: 'VPN access is not active. Check your subscription or choose a plan.',

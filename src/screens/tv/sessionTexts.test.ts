@@ -1,19 +1,17 @@
 import { describeTvSession, type TvSessionFacts } from './sessionTexts';
 
 const ACCESS = {
-  canConnect: true,
   hasAccess: true,
   isFreeTier: false,
   isTrial: false,
-  trafficExhausted: false,
 };
-const NO_ACCESS = { ...ACCESS, canConnect: false, hasAccess: false };
+const NO_ACCESS = { ...ACCESS, hasAccess: false };
 const AT_REST: TvSessionFacts = {
   access: ACCESS,
+  isToRenew: false,
   isSyncPending: false,
   isOnline: true,
   hasDeviceLimit: false,
-  isCheckingSlot: false,
   isKnown: true,
   isConnected: false,
   isSettingUp: false,
@@ -29,14 +27,15 @@ test.each<[Partial<TvSessionFacts>, Partial<ReturnType<typeof describeTvSession>
     { isSyncPending: true, access: NO_ACCESS },
     { status: null, account: 'common.loading', canAct: false },
   ],
-  [{ isCheckingSlot: true }, { canAct: false }],
   [
     { hasDeviceLimit: true, access: NO_ACCESS },
     { status: 'tv.slotsFull', canAct: false },
   ],
-  [{ access: NO_ACCESS }, { status: 'tv.renewOnPhone', account: 'tv.inactive', canAct: false }],
-  // Its month may be over, and the service silent.
-  [{ access: { ...NO_ACCESS, isFreeTier: true, trafficExhausted: true } }, { canAct: true }],
+  // It may have been paid for since.
+  [
+    { access: NO_ACCESS, isToRenew: true },
+    { status: 'tv.renewOnPhone', account: 'tv.inactive', canAct: true },
+  ],
   [{ access: { ...ACCESS, isFreeTier: true, isTrial: true } }, { account: 'tv.free' }],
   [{ hasError: true }, { title: 'home.unprotected', status: 'tv.connectFailed', canAct: true }],
   [

@@ -2,15 +2,13 @@ import type { SubscriptionAccess } from '@/core/records';
 import type { TextKey } from '@/i18n/textKey';
 
 export interface TvSessionFacts {
-  access: Pick<
-    SubscriptionAccess,
-    'canConnect' | 'hasAccess' | 'isFreeTier' | 'isTrial' | 'trafficExhausted'
-  >;
+  access: Pick<SubscriptionAccess, 'hasAccess' | 'isFreeTier' | 'isTrial'>;
+  /** By what the device knows, nothing can connect before the plan is renewed. */
+  isToRenew: boolean;
   /** Nothing is stored about the account, and its first reading is still on its way. */
   isSyncPending: boolean;
   isOnline: boolean;
   hasDeviceLimit: boolean;
-  isCheckingSlot: boolean;
   /** Whether the tunnel has been asked; until then nothing is claimed about it. */
   isKnown: boolean;
   isConnected: boolean;
@@ -32,9 +30,8 @@ interface TvSessionTexts {
 export function describeTvSession(facts: TvSessionFacts): TvSessionTexts {
   const { isConnected, isSettingUp, isDisconnecting } = facts;
   const isRunning = isConnected || isSettingUp;
-  // Used-up traffic comes back without a word of the service: the connection's gate finds out.
-  const hasAccess = facts.access.canConnect || facts.access.trafficExhausted;
-  const mayConnect = !facts.isSyncPending && !facts.isCheckingSlot && !facts.hasDeviceLimit && hasAccess;
+  // Whether the account has access is the service's to say, when the button is pressed.
+  const mayConnect = !facts.isSyncPending && !facts.hasDeviceLimit;
   return {
     title: titleOf(facts),
     status: statusOf(facts),
@@ -52,11 +49,11 @@ function titleOf({ isKnown, isConnected, isSettingUp, isDisconnecting }: TvSessi
 }
 
 function statusOf(facts: TvSessionFacts): TextKey | null {
-  const { access, isSyncPending, isOnline, hasDeviceLimit, hasError, isSettingUp } = facts;
+  const { isToRenew, isSyncPending, isOnline, hasDeviceLimit, hasError, isSettingUp } = facts;
   // Without a network nothing else can be mended, or even known.
   if (!isOnline) return 'home.offlineSub';
   if (hasDeviceLimit) return 'tv.slotsFull';
-  if (!isSyncPending && !access.canConnect) return 'tv.renewOnPhone';
+  if (!isSyncPending && isToRenew) return 'tv.renewOnPhone';
   return hasError && !isSettingUp ? 'tv.connectFailed' : null;
 }
 

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { fetchIsOnline, useNetworkStatus } from '@/core/reachability';
-import type { Location } from '@/core/records';
+import type { Location, Subscription } from '@/core/records';
 import { storage } from '@/core/storage';
 import { automaticLocation } from '@/core/storedChoices';
 import { isTrafficBack, resolveSubscriptionAccess } from '@/core/subscription';
@@ -10,7 +10,7 @@ import { useAuth } from '@/session/useAuth';
 import { createDoubleTapGuard } from '@/tools/doubleTap';
 import { useOneAtATime } from '@/ui/useOneAtATime';
 import { lookAtTunnel } from '@/vpn/comeBack';
-import { connectRefusal } from '@/vpn/connectRefusal';
+import { connectOrExplain } from '@/vpn/connectRefusal';
 import { requestVpnPermissionBeforeConnect } from '@/vpn/gates';
 import { createLocationChoice } from '@/vpn/locationChoice';
 import { useReconnectScheduled, useVpnSession } from '@/vpn/useVpn';
@@ -28,6 +28,8 @@ export function useTvSession() {
   const { busy, run } = useOneAtATime();
   const [errorKey, setErrorKey] = useState<TextKey | null>(null);
   const [selected, setSelected] = useState<Location | null>(null);
+  /** The subscription with which the service has refused a connect; the next answer brings another. */
+  const [refused, setRefused] = useState<Subscription | null>(null);
   const attempts = useRef(0);
   const [guard] = useState(createDoubleTapGuard);
 
@@ -67,11 +69,11 @@ export function useTvSession() {
       if (!isGranted) return 'vpnErrors.permissionDenied';
       guard.noteAction();
       // Not waited for, so that another press can call it off. Most failures are told by the machine's own state.
-      void vpn.connect(selected).then(async (isTaken) => {
-        if (isTaken || vpnMachine.getSnapshot().state !== 'idle') return;
-        const isEnded = (await connectRefusal()) === 'vpnErrors.accessNotActive';
-        if (attempts.current !== attempt || !isSameSession()) return;
-        setErrorKey(isEnded ? 'tv.renewOnPhone' : 'tv.connectFailed');
+      void connectOrExplain(selected).then((refusal) => {
+        if (refusal === null || attempts.current !== attempt || !isSameSession()) return;
+        // What is wrong with the account is told for as long as that is so.
+        if (refusal === 'vpnErrors.accessNotActive') setRefused(session.subscription);
+        else if (refusal !== 'deviceLimit.title') setErrorKey('tv.connectFailed');
       });
       return null;
     });
@@ -119,11 +121,11 @@ export function useTvSession() {
     /** The tunnel is on its way up or down. */
     isChanging: isSettingUp || isDisconnecting,
     texts: describeTvSession({
-      access: { ...access, canConnect: access.canConnect || isTrafficBack(session.subscription) },
+      access,
+      isToRenew: mustRenew(session.subscription, refused),
       isSyncPending: isAccountUnknown(session),
       isOnline,
       hasDeviceLimit: session.deviceLimitBlocker !== null,
-      isCheckingSlot: session.deviceSlotChecking,
       isKnown: vpn.isKnown,
       isConnected,
       isSettingUp,
@@ -140,4 +142,9 @@ export function useTvSession() {
 /** The stored location is also that of the last connection, which an automatic choice must not hold on to. */
 async function readChoice(): Promise<Location | null> {
   return (await automaticLocation.read()) ? null : storage.getSelectedLocation();
+}
+
+function mustRenew(subscription: Subscription | null, refused: Subscription | null): boolean {
+  if (subscription !== null && subscription === refused) return true;
+  return !resolveSubscriptionAccess(subscription).canConnect && !isTrafficBack(subscription);
 }
