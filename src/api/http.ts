@@ -1,5 +1,7 @@
 import axios, { isAxiosError, isCancel, type AxiosError } from 'axios';
 
+import { asRecord } from '@/tools/jsonRecord';
+
 type HttpMethod = 'GET' | 'POST' | 'PATCH' | 'PUT' | 'DELETE';
 
 /** What a caller may say about a request besides its path and body. */
@@ -78,7 +80,7 @@ export async function exchange(request: BackendRequest): Promise<ApiResponse> {
       signal: request.signal,
       onUploadProgress: request.onUploadProgress,
     });
-    if (isPage(status, data)) throw pageFailure(request);
+    if (!isAnswer(status, data, request)) throw unanswered(request);
     return { status, data };
   } catch (error) {
     throw isAxiosError(error) || isCancel(error) ? failureOf(error as AxiosError, request) : error;
@@ -97,7 +99,7 @@ function isForm(body: unknown): boolean {
 
 function failureOf(error: AxiosError, request: BackendRequest): TransportFailure {
   const { response, code } = error;
-  if (response && isPage(response.status, response.data)) return pageFailure(request);
+  if (response && !isAnswer(response.status, response.data, request)) return unanswered(request);
   if (response) {
     return new TransportFailure(`Request failed with status code ${response.status}`, {
       code,
@@ -111,14 +113,23 @@ function failureOf(error: AxiosError, request: BackendRequest): TransportFailure
   return new TransportFailure(message, { code, request, cancelled });
 }
 
-/** What a network shows in place of the service: a page to sign in at, or one that says what is blocked. */
-function isPage(status: number, body: unknown): boolean {
-  return status < 500 && typeof body === 'string' && /^\s*</.test(body);
+/** Too much, or too often: that holds whoever says it. */
+const COUNT_IN_ANY_FORM = [413, 429];
+
+/**
+ * Whether it is the service that has answered. A network may show a page in its place, to sign in at or to say what is
+ * blocked, and what stands in front of one origin may refuse without a record, as the service never does.
+ */
+function isAnswer(status: number, body: unknown, { _authToken }: BackendRequest): boolean {
+  if (status >= 500 || COUNT_IN_ANY_FORM.includes(status) || asRecord(body)) return true;
+  if (typeof body === 'string' && /^\s*</.test(body)) return false;
+  // A new token may help against a 401, whoever has looked at the old one.
+  return status === 401 ? Boolean(_authToken) : status !== 403 && status !== 404;
 }
 
 /** Without a response: the service hasn't answered. */
-function pageFailure(request: BackendRequest): TransportFailure {
-  return new TransportFailure('Network Error: a page came in place of the service', { request });
+function unanswered(request: BackendRequest): TransportFailure {
+  return new TransportFailure('Network Error: something else answered in place of the service', { request });
 }
 
 /** After a failure with one of these words, a payment counts as perhaps made, not as refused. */

@@ -123,6 +123,14 @@ describe('an answer of 401', () => {
     expect([await storage.getAuthToken(), await storage.getRefreshToken()]).toEqual(['new', 'r2']);
   });
 
+  test('in plain text renews the token, too', async () => {
+    const renew = expiring({ body: { data: { access_token: 'new' } } });
+    const { client } = await backends((request) =>
+      bearer(request) === 'Bearer old' ? { status: 401, body: 'Unauthorized' } : renew(request),
+    );
+    expect(await statusOf(client.get('/a/'))).toBe('answered');
+  });
+
   test.each<[string, Answer, boolean]>([
     ['401', { status: 401, body: REFUSED }, true],
     ['400', { status: 400, body: REFUSED }, true],
@@ -299,25 +307,35 @@ test('an origin that gives no answer is left for the fallback, for good', async 
   expect(client.getApiBaseUrl()).toBe(`${second.origin}/api/mobile/v1`);
 });
 
-test.each([200, 401, 403])(
-  'a page with status %s is no answer: the other origin is asked',
-  async (status) => {
-    const page = { status, body: '\ufeff\n<!DOCTYPE html><title>Sign in to the hotel</title>' };
-    const { client } = await backends(
-      () => page,
-      () => ({ body: 'second' }),
-    );
-    expect((await client.failoverPost('/app-user/register/')).data).toBe('second');
-    expect(client.getApiBaseUrl()).toContain(client.origins.fallback);
+const PAGE = '\ufeff\n<!DOCTYPE html><title>Sign in to the hotel</title>';
 
-    const blocked = await backends(
-      () => page,
-      () => page,
-    );
-    expect(await resultOf(blocked.client.post('/a/'))).toMatchObject({ success: false, unanswered: true });
-    expect(blocked.client.stickyBaseURL).toBeNull();
-  },
-);
+test.each([
+  [200, PAGE],
+  [401, PAGE],
+  [401, 'Unauthorized'],
+  [403, ''],
+  [404, 'no such host'],
+])('a %s with %j is no answer: the other origin is asked', async (status, body) => {
+  const { client } = await backends(
+    () => ({ status, body }),
+    () => ({ body: 'second' }),
+  );
+  expect((await client.failoverPost('/app-user/register/')).data).toBe('second');
+  expect(client.getApiBaseUrl()).toContain(client.origins.fallback);
+
+  const blocked = await backends(
+    () => ({ status, body }),
+    () => ({ status, body }),
+  );
+  expect(await resultOf(blocked.client.post('/a/'))).toMatchObject({ success: false, unanswered: true });
+  expect(blocked.client.stickyBaseURL).toBeNull();
+});
+
+test.each([413, 429])('a %s is an answer also as a page', async (status) => {
+  const { second, client } = await backends(() => ({ status, body: PAGE }));
+  expect(await statusOf(client.post('/a/'))).toBe(status);
+  expect(second.seen).toEqual([]);
+});
 
 test('a fallback that falls silent is left again for the first origin', async () => {
   let down: 'first' | 'second' = 'first';
