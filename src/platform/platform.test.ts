@@ -54,32 +54,41 @@ test('stores that give no answer fail in the end, and are there for the next cal
 });
 
 test.each([
-  ['a removal', 'resetGenericPassword', (service: string) => keychain.resetGenericPassword({ service })],
+  [
+    'a removal',
+    'resetGenericPassword',
+    (service: string) => keychain.resetGenericPassword({ service }),
+    null,
+  ],
   [
     'a secret',
     'setGenericPassword',
     (service: string) => keychain.setGenericPassword('me', 'late', { service }),
+    'of an earlier run',
   ],
 ] as const)(
-  '%s that the keychain makes after it was given up changes nothing any more',
-  async (_what, name, make) => {
+  '%s that the keychain makes after it was given up brings nothing back, and undoes nothing newer',
+  async (_what, name, make, left) => {
     jest.useFakeTimers();
     const service = `late ${name}`;
-    const write = (secret: string) => keychain.setGenericPassword('me', secret, { service });
-    const read = () => keychain.getGenericPassword({ service });
+    const read = async () => {
+      const entry = await keychain.getGenericPassword({ service });
+      return entry && entry.password;
+    };
     simulated.keychain.entries.set(
       service,
       JSON.stringify({ username: 'me', password: 'of an earlier run' }),
     );
     await read();
-    for (const last of ['of an earlier run', 'newer']) {
-      simulated.keychain.controls.delayNext(name, 60_000);
+    for (const [hangs, newer] of [[1], [1, 'newer'], [2, 'newest']] as const) {
+      for (let times = 0; times < hangs; times++) simulated.keychain.controls.delayNext(name, 60_000);
       const failed = expect(make(service)).rejects.toThrow('no answer');
-      await jest.advanceTimersByTimeAsync(20_000);
+      // The second time, it is putting the entry back that hangs.
+      await jest.advanceTimersByTimeAsync(hangs * 60_000 - 40_000);
       await failed;
-      if (last === 'newer') await write(last);
+      if (newer) await keychain.setGenericPassword('me', newer, { service });
       await jest.advanceTimersByTimeAsync(60_000);
-      expect(await read()).toMatchObject({ password: last });
+      expect((await read()) || null).toBe(newer ?? left);
     }
     jest.useRealTimers();
   },

@@ -24,19 +24,20 @@ function inOrder<T>(service: string, work: () => Promise<T>): Promise<T> {
   return chain(() => limited(work()));
 }
 
-/** Puts each entry back to how it was last known to be. */
+/** Puts each entry back to how it was last known, or is meant, to be. */
 const restorers = new Map<string, () => Promise<void>>();
 
 /**
  * A change that was given up may still be made, much later. Whoever asked for it was told that it had failed, and the
- * entry may have changed since: what was made in time is then made once more.
+ * entry may have changed since: it is then put back, which is also what a call without `work` does.
  */
-function change(service: string, work: () => Promise<void>): Promise<void> {
+function change(service: string, work?: () => Promise<void>): Promise<void> {
   let isGivenUp = false;
   const changed = inOrder(service, async () => {
-    await work();
-    if (isGivenUp) inOrder(service, async () => restorers.get(service)?.()).catch(() => undefined);
-    else restorers.set(service, work);
+    const make = work ?? restorers.get(service);
+    await make?.();
+    if (isGivenUp) change(service).catch(() => undefined);
+    else if (make) restorers.set(service, make);
   });
   return changed.catch((error) => {
     isGivenUp = true;
@@ -53,6 +54,8 @@ async function write(account: string, password: string, service: string): Promis
 }
 
 async function remove(service: string): Promise<void> {
+  // What was to go, as at a logout, must not come back, however the removal ends.
+  restorers.set(service, () => remove(service));
   const removed = await Library.resetGenericPassword({ service });
   if (removed === false) throw new Error('The keychain kept the entry');
 }
