@@ -5,6 +5,7 @@ import { getDeviceId } from '@/core/identity';
 import { loadOfflineSession } from '@/core/offlineSession';
 import { readFlag } from '@/core/flags';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { isWithinLast } from '@/tools/dates';
 import { quietly } from '@/tools/quietly';
 import { delay } from '@/tools/withTimeout';
 import { isUnderWay } from '@/vpn/rules';
@@ -29,23 +30,18 @@ const PATIENCE_MS = 4000;
 const ASK_AGAIN_MS = 250;
 
 /**
- * Some phones' keychains can't be read in the first moments of a start. Timers tell the time: in the background they
- * stand still, so that the last try comes when somebody sees the application.
+ * Some phones' keychains can't be read in the first moments of a start. In the background the pause stands still, so
+ * that the last try comes when somebody sees the application.
  */
 async function readPatiently<T>(read: () => Promise<T>): Promise<T> {
-  let isOver = false;
-  const timer = setTimeout(() => (isOver = true), PATIENCE_MS);
-  try {
-    for (;;) {
-      try {
-        return await read();
-      } catch (error) {
-        if (isOver) throw error;
-        await delay(ASK_AGAIN_MS);
-      }
+  const startedAt = Date.now();
+  for (;;) {
+    try {
+      return await read();
+    } catch (error) {
+      if (!isWithinLast(PATIENCE_MS, startedAt)) throw error;
+      await delay(ASK_AGAIN_MS);
     }
-  } finally {
-    clearTimeout(timer);
   }
 }
 
