@@ -9,7 +9,7 @@ import { vpnMachine } from '@/vpn/vpnMachine';
 
 /**
  * Gives the lower floors what they need of the upper ones, before anything uses it. What they need of the session
- * stands in `session/lifecycle.ts`: it is there only while the session runs.
+ * is set in `session/lifecycle.ts`, when the session starts.
  */
 
 setAnalytics(analyticsService);

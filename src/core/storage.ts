@@ -211,7 +211,7 @@ export const storage = {
     ]);
   },
 
-  /** Everything in the plain store that belongs to the account, whoever wrote it, and the sign-in to the next one. */
+  /** Everything in the plain store that belongs to the account, whoever wrote it, and what a sign-in waits for. */
   async clearAccountEntries(): Promise<void> {
     await forgetAwaitedSignIn();
     const keys = await keyValueStore.getAllKeys();

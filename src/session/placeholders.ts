@@ -39,7 +39,7 @@ export function isPlaceholderSubscription(subscription: Subscription): boolean {
   return subscription.id === LOADING_ID || subscription.id === NO_TRIAL_ID;
 }
 
-/** What the device has stored about the account counts until the service has answered. */
+/** No subscription was stored, and the first reading of the account since the start hasn't ended yet. */
 export function isAccountUnknown({
   initialSubscriptionSyncPending,
   subscription,
