@@ -112,6 +112,17 @@ test('a waiting message is followed, but never turns the tunnel on or off', asyn
   expect(opened).toEqual(['Help']);
 });
 
+test('a notification leads where it says also after a start by hand has gone there by itself', async () => {
+  const data = message({ screen: 'GrowthOffer' });
+  await stashBackgroundPush(data);
+  start();
+  await settle();
+  push.tap(data);
+  push.tap(data);
+  await settle();
+  expect(opened).toEqual(['GrowthOffer', 'GrowthOffer']);
+});
+
 test('what was opened while the application ran does not wait for its next start', async () => {
   start();
   await settle();

@@ -7,11 +7,11 @@ import { SERVICE_INCIDENTS_QUERY_KEY } from '@/queries/serviceIncidents';
 import { textOf } from '@/tools/jsonRecord';
 import { consumePendingPushPayload, forgetPendingPush } from './pendingPush';
 import { handlePushNavigationPayload } from './pushNavigation';
-import { isPaymentSuccessPush, isSamePush, pushIdOf, type PushData } from './pushPayload';
+import { isPaymentSuccessPush, pushIdOf, type PushData } from './pushPayload';
 
 type RefreshSubscription = (options: { force: boolean }) => Promise<unknown>;
 
-/** The service may hand over one opened notification twice. */
+/** What the user has opened: the service may hand over one notification twice. */
 const followed = new Set<string>();
 /** Asked for once in a process: later the push service answers with whichever notification was opened last. */
 let launchMessage: Promise<PushData | null> | null = null;
@@ -48,13 +48,17 @@ export function followPushMessages(
   /** The system's list may still hold messages that were meant for the account before. */
   const isOwn = async (data: PushData) => Number(data.sent_time) > (await since);
 
+  const lead = (data: PushData) => {
+    refresh(data);
+    handlePushNavigationPayload(data);
+  };
+
   const open = (data: PushData) => {
     const id = nameOf(data);
     if (followed.has(id)) return;
     followed.add(id);
     void forgetPendingPush(data);
-    refresh(data);
-    handlePushNavigationPayload(data);
+    lead(data);
   };
 
   const start = async () => {
@@ -70,10 +74,11 @@ export function followPushMessages(
     launchMessage = STARTED;
     openedEarly = null;
     if (tapped) open(tapped);
-    if (!waiting || isSamePush(waiting, tapped)) return;
+    if (!waiting || followed.has(nameOf(waiting))) return;
     // The start already leads somewhere: to another message, or where the widget or a payment's way back points.
     if (tapped || link) refresh(waiting);
-    else open(withoutActions(waiting));
+    // Its notification is still there, and leads when it is opened.
+    else lead(withoutActions(waiting));
   };
 
   const openOwn = async (data: PushData) => {
