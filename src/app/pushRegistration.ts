@@ -6,7 +6,7 @@ import {
   isPushSystemPermissionGranted,
 } from '@/messaging/pushNotifications';
 import { syncPushPreferenceFromBackend } from '@/messaging/pushPreference';
-import { giveUpTokenOfOthers, registerFcmTokenWithBackend } from '@/messaging/pushToken';
+import { giveUpUnwantedToken, registerFcmTokenWithBackend } from '@/messaging/pushToken';
 import { pushMessaging } from '@/platform/pushMessaging';
 import { flushAttribution } from '@/telemetry/attribution';
 
@@ -58,7 +58,7 @@ export function usePushRegistration(isSignedIn: boolean, userId: UserId): void {
 /** True when there is nothing left to do for this user until the next start. */
 async function registerDevice(): Promise<boolean> {
   // Also for somebody who wants no messages: those of another account would come all the same.
-  await giveUpTokenOfOthers().catch(() => undefined);
+  await giveUpUnwantedToken().catch(() => undefined);
   await syncPushPreferenceFromBackend().catch(() => undefined);
   if (!(await isPushNotificationsEnabledForUser())) return true;
   if (!(await isPushSystemPermissionGranted())) return true;

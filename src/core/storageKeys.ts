@@ -120,7 +120,7 @@ export const ACCOUNT_KEYS = {
   pushRefusalUnsent: '@corvath:push_refusal_unsent',
   /** A member wants none on this device; the service only knows what the owner wants. */
   pushRefusedByMember: '@corvath:push_refused_by_member',
-  /** Set once this device's push token is this account's. Without it, the service may still know it as another's. */
+  /** Set while this device's push token is for this account. Without it, what the service sends there is unwanted. */
   pushTokenIsOwn: '@corvath:push_token_is_own',
   trafficLimitInterstitialSeen: '@corvath:traffic_limit_interstitial_seen',
   trafficMilestone: '@corvath:growth:traffic:',

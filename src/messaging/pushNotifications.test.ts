@@ -10,7 +10,7 @@ import {
   requestPushBeforeFirstVpnConnect,
 } from './pushNotifications';
 import { syncPushPreferenceFromBackend } from './pushPreference';
-import { registerFcmTokenWithBackend } from './pushToken';
+import { giveUpUnwantedToken, registerFcmTokenWithBackend } from './pushToken';
 
 const backend = backendForTests();
 const { push } = simulated;
@@ -79,6 +79,26 @@ test('a member chooses for this device only, and the next account anew', async (
   await storage.clearAccountEntries();
   await signInAsGuest();
   expect(await isPushNotificationsEnabledForUser()).toBe(true);
+});
+
+test('a member who turns messages off without a network is rid of them at the next start, and may turn them on again', async () => {
+  await storage.setUserRole('child');
+  const turnOffWithoutNetwork = () => {
+    backend.failNext({ path: '/user/fcm-token/remove/', status: 503 });
+    push.controls.failNext('deleteToken');
+    return disablePushNotifications();
+  };
+  await enablePushNotifications();
+  await turnOffWithoutNetwork();
+  expect(push.token()).toBe('push-token-1');
+  await giveUpUnwantedToken();
+  expect(push.token()).toBeNull();
+
+  await enablePushNotifications();
+  await turnOffWithoutNetwork();
+  expect(await enablePushNotifications()).toBe(true);
+  await giveUpUnwantedToken();
+  expect([push.token(), messaging().pushTokens]).toMatchObject(['push-token-3', [{ token: 'push-token-3' }]]);
 });
 
 test('the first connection asks once, whatever the answer', async () => {

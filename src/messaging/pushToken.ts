@@ -29,7 +29,7 @@ export async function registerFcmTokenWithBackend(): Promise<boolean> {
     if (!(await storage.getAuthToken())) return false;
     if (!(await syncPushPreferenceFromBackend()) || !isStaying()) return false;
     await pushMessaging.enableAutoInit();
-    await giveUpTokenOfOthers();
+    await giveUpUnwantedToken();
     const token = await getToken(isStaying);
     if (!token) return false;
     const deviceId = await getDeviceId().catch(() => '');
@@ -43,7 +43,9 @@ export async function registerFcmTokenWithBackend(): Promise<boolean> {
 export async function unregisterFcmTokenWithBackend(): Promise<void> {
   const isSameSession = storage.sameSession();
   try {
-    if (!(await storage.getAuthToken())) return;
+    if (!(await storage.getAuthToken()) || !isSameSession()) return;
+    // Without a network the token can't be deleted either: the next start does it.
+    await storage.remove(APP_STORAGE_KEYS.pushTokenIsOwn).catch(() => undefined);
     const deviceId = await getDeviceId().catch(() => '');
     const token = await getToken(isSameSession).catch(() => '');
     if (isSameSession()) await apiService.removeFCMToken({ deviceId, token });
@@ -66,8 +68,11 @@ export async function unregisterPushOnLogout(): Promise<void> {
   if (isSameSession()) await withTimeout(deleteLocalFcmToken(), DELETION_LIMIT_MS, nothing);
 }
 
-/** The service may still send the messages of whoever was here before to the token that they had. */
-export async function giveUpTokenOfOthers(): Promise<void> {
+/**
+ * The service may still send messages to the token that nobody here wants: those of whoever was here before, or those
+ * that were turned off without a network.
+ */
+export async function giveUpUnwantedToken(): Promise<void> {
   const isSameSession = storage.sameSession();
   if (await readFlag(APP_STORAGE_KEYS.pushTokenIsOwn)) return;
   await inOrder(() => (isSameSession() ? pushMessaging.deleteToken() : undefined));
