@@ -83,10 +83,11 @@ test('a member chooses for this device only, and the next account anew', async (
 
 test('a member who turns messages off without a network is rid of them at the next start, and may turn them on again', async () => {
   await storage.setUserRole('child');
-  const turnOffWithoutNetwork = () => {
+  const turnOffWithoutNetwork = async () => {
     backend.failNext({ path: '/user/fcm-token/remove/', status: 503 });
-    push.controls.failNext('deleteToken');
-    return disablePushNotifications();
+    simulated.setNetwork('none');
+    await disablePushNotifications();
+    simulated.setNetwork('wifi');
   };
   await enablePushNotifications();
   await turnOffWithoutNetwork();

@@ -67,7 +67,9 @@ const service = controlled<PushMessaging>({
   onTokenRefresh: (listener) => tokens.subscribe(() => listener()),
   async enableAutoInit() {},
   getToken: async () => state().token ?? newToken(),
+  /** Nothing is deleted on the device alone: without a network the token stays, and messages go on. */
   async deleteToken() {
+    if (state().token && world.network.get().isConnected === false) throw new Error('SERVICE_NOT_AVAILABLE');
     keep({ token: null });
   },
 });
