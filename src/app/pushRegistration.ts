@@ -6,15 +6,24 @@ import {
   isPushSystemPermissionGranted,
 } from '@/messaging/pushNotifications';
 import { syncPushPreferenceFromBackend } from '@/messaging/pushPreference';
-import { giveUpUnwantedToken, registerFcmTokenWithBackend } from '@/messaging/pushToken';
+import {
+  giveUpUnwantedToken,
+  isFcmTokenRegistered,
+  registerFcmTokenWithBackend,
+} from '@/messaging/pushToken';
+import { onReturn } from '@/platform/appState/onReturn';
 import { pushMessaging } from '@/platform/pushMessaging';
 import { flushAttribution } from '@/telemetry/attribution';
+import { quietly } from '@/tools/quietly';
 
 const DELAY_MS = 2500;
 
 type UserId = string | number | undefined;
 
-/** Lets the backend reach this device's signed-in user: once for each user, and whenever the token changes. */
+/**
+ * Lets the backend reach this device's signed-in user: once for each user, and whenever the token changes. What isn't
+ * done is tried at each return.
+ */
 export function usePushRegistration(isSignedIn: boolean, userId: UserId): void {
   const registration = useRef<{ userId: UserId; isDone: boolean } | null>(null);
 
@@ -43,6 +52,10 @@ export function usePushRegistration(isSignedIn: boolean, userId: UserId): void {
   }, [isSignedIn, userId]);
 
   useEffect(() => {
+    if (isSignedIn) return onReturn(() => void quietly(registerWhatIsMissing));
+  }, [isSignedIn]);
+
+  useEffect(() => {
     if (!isSignedIn) return;
     let stop: (() => void) | undefined;
     const start = afterInteractions(() => {
@@ -55,16 +68,22 @@ export function usePushRegistration(isSignedIn: boolean, userId: UserId): void {
   }, [isSignedIn]);
 }
 
-/** True when there is nothing left to do for this user until the next start. */
+/** True when there is nothing left to do for this user, unless something has changed at a return. */
 async function registerDevice(): Promise<boolean> {
   // Also for somebody who wants no messages: those of another account would come all the same.
   await giveUpUnwantedToken().catch(() => undefined);
   await syncPushPreferenceFromBackend().catch(() => undefined);
   if (!(await isPushNotificationsEnabledForUser())) return true;
-  if (!(await isPushSystemPermissionGranted())) return true;
   const isRegistered = await registerFcmTokenWithBackend();
   await trackAppOpenedPushEvent();
   return isRegistered;
+}
+
+/** The phone's settings may allow notifications by now, or the push service answer. */
+async function registerWhatIsMissing(): Promise<void> {
+  await giveUpUnwantedToken();
+  if (isFcmTokenRegistered() || !(await isPushNotificationsEnabledForUser())) return;
+  await registerFcmTokenWithBackend();
 }
 
 async function registerNewToken(): Promise<void> {

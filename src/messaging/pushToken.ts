@@ -21,10 +21,16 @@ const DELETION_LIMIT_MS = 1500;
 /** The session epoch of the last logout: the account stays signed in for a while after its token has gone. */
 let leftIn: number | null = null;
 
+/** The session epoch in which the service got the token that the device has now. */
+let registeredIn: number | null = null;
+
+export const isFcmTokenRegistered = () => registeredIn === storage.getSessionEpoch();
+
 /** True when the service has it. The caller has seen to the system's permission. */
 export async function registerFcmTokenWithBackend(): Promise<boolean> {
   const isSameSession = storage.sameSession();
   const isStaying = () => isSameSession() && storage.getSessionEpoch() !== leftIn;
+  registeredIn = null;
   try {
     if (!(await storage.getAuthToken())) return false;
     if (!(await syncPushPreferenceFromBackend()) || !isStaying()) return false;
@@ -34,7 +40,9 @@ export async function registerFcmTokenWithBackend(): Promise<boolean> {
     if (!token) return false;
     const deviceId = await getDeviceId().catch(() => '');
     if (!isStaying()) return false;
-    return (await apiService.saveFCMToken(token, { deviceId, platform: getDeviceType() })).success;
+    const { success } = await apiService.saveFCMToken(token, { deviceId, platform: getDeviceType() });
+    if (success && isStaying()) registeredIn = storage.getSessionEpoch();
+    return success;
   } catch {
     return false;
   }
@@ -56,6 +64,7 @@ export async function unregisterFcmTokenWithBackend(): Promise<void> {
 
 export async function deleteLocalFcmToken(): Promise<void> {
   const isSameSession = storage.sameSession();
+  registeredIn = null;
   await inOrder(() => (isSameSession() ? pushMessaging.deleteToken() : undefined)).catch(() => undefined);
 }
 
@@ -74,9 +83,11 @@ export async function unregisterPushOnLogout(): Promise<void> {
  */
 export async function giveUpUnwantedToken(): Promise<void> {
   const isSameSession = storage.sameSession();
-  if (await readFlag(APP_STORAGE_KEYS.pushTokenIsOwn)) return;
-  await inOrder(() => (isSameSession() ? pushMessaging.deleteToken() : undefined));
-  if (isSameSession()) await writeFlag(APP_STORAGE_KEYS.pushTokenIsOwn, true);
+  await inOrder(async () => {
+    if ((await readFlag(APP_STORAGE_KEYS.pushTokenIsOwn)) || !isSameSession()) return;
+    await pushMessaging.deleteToken();
+    if (isSameSession()) await writeFlag(APP_STORAGE_KEYS.pushTokenIsOwn, true);
+  });
 }
 
 function getToken(isSameSession: () => boolean): Promise<string> {
