@@ -7,7 +7,7 @@ import { deviceInfo } from '@/platform/deviceInfo';
 import { simulated } from '@/platform/testing';
 import { usePushRegistration } from './pushRegistration';
 
-const { push, world } = simulated;
+const { push, setNetwork, world } = simulated;
 const register = jest.spyOn(apiService, 'saveFCMToken');
 
 interface Session {
@@ -108,4 +108,16 @@ test('what the push service refuses as notifications are turned on again is done
   register.mockClear();
   await comeBack();
   expect(register).toHaveBeenCalledTimes(1);
+});
+
+test('a device that the service has signed out gives its token up, without a network on the next way back', async () => {
+  const { rerender } = follow({ isSignedIn: true, userId: 1 });
+  await settle();
+  expect(push.token()).not.toBeNull();
+  setNetwork('none');
+  rerender({ isSignedIn: false });
+  await settle();
+  setNetwork('wifi');
+  await comeBack();
+  expect(push.token()).toBeNull();
 });

@@ -7,6 +7,7 @@ import {
 } from '@/messaging/pushNotifications';
 import { syncPushPreferenceFromBackend } from '@/messaging/pushPreference';
 import {
+  deleteLocalFcmToken,
   giveUpUnwantedToken,
   isFcmTokenRegistered,
   registerFcmTokenWithBackend,
@@ -53,6 +54,9 @@ export function usePushRegistration(isSignedIn: boolean, userId: UserId): void {
 
   useEffect(() => {
     if (isSignedIn) return onReturn(() => void quietly(registerWhatIsMissing));
+    // However the session ended, the service may still send the account's messages here.
+    void deleteLocalFcmToken();
+    return onReturn(() => void deleteLocalFcmToken());
   }, [isSignedIn]);
 
   useEffect(() => {

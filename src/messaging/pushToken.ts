@@ -52,7 +52,7 @@ export async function unregisterFcmTokenWithBackend(): Promise<void> {
   const isSameSession = storage.sameSession();
   try {
     if (!(await storage.getAuthToken()) || !isSameSession()) return;
-    // Without a network the token can't be deleted either: the next start does it.
+    // Without a network the token can't be deleted either: the next return or start does it.
     await storage.remove(APP_STORAGE_KEYS.pushTokenIsOwn).catch(() => undefined);
     const deviceId = await getDeviceId().catch(() => '');
     const token = await getToken(isSameSession).catch(() => '');
