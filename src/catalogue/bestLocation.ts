@@ -1,7 +1,8 @@
 import { APP_STORAGE_KEYS } from '@/core/storageKeys';
+import { storedLocation } from '@/core/locationRecord';
 import type { Location } from '@/core/records';
 import { withTimeout } from '@/tools/withTimeout';
-import { preferRegular } from '@/servers/pickLocation';
+import { namesakeOf, preferRegular } from '@/servers/pickLocation';
 import { msSince, type CatalogueServices } from './services';
 
 const LIFETIME_MS = 30_000;
@@ -24,16 +25,17 @@ export async function locationsForNetwork(
   return isCellular ? available : [...preferRegular(available)];
 }
 
-/** The winner of the last measurement, while that is fresh. */
+/** The winner of the last measurement, if it is among the locations and not older than `lifetimeMs`. */
 export async function readBestLocation(
   { storage, now }: Services,
-  eligible: readonly Location[],
+  locations: readonly Location[],
+  lifetimeMs = LIFETIME_MS,
 ): Promise<Location | null> {
   try {
     const measuredAt = Number((await storage.getString(TIME_KEY)) || NaN);
-    if (!(msSince(measuredAt, now()) < LIFETIME_MS)) return null;
-    const stored: Location | null = JSON.parse((await storage.getString(LOCATION_KEY)) || 'null');
-    return eligible.find(({ id }) => id === stored?.id) ?? stored;
+    if (!(msSince(measuredAt, now()) < lifetimeMs)) return null;
+    const winner = storedLocation(JSON.parse((await storage.getString(LOCATION_KEY)) || 'null'));
+    return winner && (locations.find(({ id }) => id === winner.id) ?? namesakeOf(winner, locations));
   } catch {
     return null;
   }

@@ -17,7 +17,7 @@ import { createSerialChain } from '@/tools/serialChain';
 import { withTimeout } from '@/tools/withTimeout';
 import { forgetBestLocation, locationsForNetwork, readBestLocation, storeBestLocation } from './bestLocation';
 import { failoverPool, mergeCatalogLocations, normalizeLocationMeta, sortByTitle } from './catalogueEntries';
-import { hasFailed, preferWorking } from './failedServers';
+import { preferWorking } from './failedServers';
 import { followServers, rememberGone } from './followServers';
 import { msSince, type CatalogueServices, type CatalogueWork, type VpnMachinePort } from './services';
 import {
@@ -338,8 +338,12 @@ export class SubscriptionCache {
     }
   }
 
-  /** The location to connect to when nobody names one. */
-  async bestLocation({ forcePing = false } = {}): Promise<Location | null> {
+  /** The location to connect to when nobody names one; with `among`, the fastest of those. */
+  async bestLocation({
+    forcePing = false,
+    among,
+  }: { forcePing?: boolean; among?: Location[] } = {}): Promise<Location | null> {
+    if (among) return this.fastestOf(among);
     const generation = this.generation;
     const locations = await this.getLocations();
     const eligible = await this.getEligibleLocationsForCurrentNetwork(locations);
@@ -355,9 +359,14 @@ export class SubscriptionCache {
       void this._pingAndCacheBest(eligible);
       return own;
     }
-    const remembered = await readBestLocation(this.services, working);
+    return this.fastestOf(working);
+  }
+
+  private async fastestOf(locations: Location[]): Promise<Location | null> {
+    const generation = this.generation;
+    const remembered = await readBestLocation(this.services, locations);
     if (generation !== this.generation) return null;
-    return remembered && !hasFailed(remembered) ? remembered : this._pingAndCacheBest(working);
+    return remembered ?? this._pingAndCacheBest(locations);
   }
 
   getEligibleLocationsForCurrentNetwork(locations: readonly Location[]): Promise<Location[]> {
@@ -366,17 +375,20 @@ export class SubscriptionCache {
 
   private async _pingAndCacheBest(locations: Location[]): Promise<Location | null> {
     const generation = this.generation;
-    let best = lowestPing(locations);
+    let best: Location | null = null;
     try {
       const answer = await this.services.api.pingLocations(locations);
-      const measured = answer.success ? lowestPing(answer.data) : null;
-      if (measured) {
-        await this.persist(generation, () => storeBestLocation(this.services, measured));
-        best = measured;
+      const answering = (answer.data ?? []).filter(({ ping }) => ping !== undefined);
+      best = lowestPing(answering);
+      if (best) {
+        const winner = best;
+        await this.persist(generation, () => storeBestLocation(this.services, winner));
       }
     } catch {
       // What was measured earlier has to do.
     }
+    // Before there is a network, or without reception, nothing answers: the first of the list isn't the fastest then.
+    best ??= (await readBestLocation(this.services, locations, Infinity)) ?? lowestPing(locations);
     return generation === this.generation ? best : null;
   }
 

@@ -1,5 +1,4 @@
 import { resolveEngineForUri } from '@/servers/protocols';
-import { noteConnect } from '@/catalogue/failedServers';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { vlessEndpointsEqual } from '@/servers/subscriptionLink';
 import { appLog } from '@/core/appLog';
@@ -15,6 +14,7 @@ import { untilInFront } from '@/platform/appState/onReturn';
 import type { NativeTunnelStatus, VPNStatusEvent } from '@/platform/vpnModule';
 import { startActivityHeartbeat } from './activityHeartbeat';
 import { resolveConnectFailureMessage } from './connector';
+import { chooseDestination, keepFirstChoice, noteFailure, readChoice, trust } from './destination';
 import { isDeviceSlotBlocked, isSlotStillMissing } from './deviceSlot';
 import {
   accessNotActiveError,
@@ -24,13 +24,7 @@ import {
   vpnError,
 } from './errors';
 import { confirmVpnAccess, readVpnAccess, requestAndroidVpnConsent } from './gates';
-import {
-  chooseLocation,
-  keepChoice,
-  pickSameCountryFallback,
-  readCatalogueAnew,
-  resolveLocationForUri,
-} from './locations';
+import { readCatalogueAnew, resolveLocationForUri } from './locations';
 import { isVPNModuleAvailable, isVpnPermissionMissing, readTunnelStatus } from './nativeBridge';
 import { NextTry } from './nextTry';
 import { refreshPresencePulse } from './presencePulse';
@@ -42,7 +36,7 @@ import {
   OWN_DISCONNECT_ECHO_MS,
   VALID_TRANSITIONS,
 } from './rules';
-import { ignoreFailure, outcomeOf, settled } from './steps';
+import { ignoreFailure, outcomeOf, settled, untilAborted } from './steps';
 import { stopTunnel } from './stopTunnel';
 import { recordTransition } from './transitionRecord';
 import { TunnelWatch } from './tunnelWatch';
@@ -109,8 +103,6 @@ export class VPNStateMachine {
   private _nativeEventSeq = 0;
   private _lastOwnNativeDisconnectAt = 0;
   private readonly _nextTry: NextTry;
-  /** Locations whose server let no traffic through; a fallback skips them. */
-  private readonly _controlTrafficFailedIds = new Set<string>();
   private readonly _tunnelWatch: TunnelWatch;
   /** Readings since the last one that subscribers heard of. */
   private _untoldReadings = 0;
@@ -174,15 +166,11 @@ export class VPNStateMachine {
    * took over; how the attempt itself went stands in the snapshot.
    */
   connect(location?: Location | null): Promise<boolean> {
-    return this._connect(location, true);
-  }
-
-  private _connect(location: Location | null | undefined, isAskedFor: boolean): Promise<boolean> {
     if (this._connectCall) return this._connectCall;
     this.connectionIntentVersion += 1;
     this._isSwitchedOff = false;
     appLog.info('vpn', `connect requested location=${location?.id ?? 'auto'} state=${this._state}`);
-    const call: Promise<boolean> = this._connectInternal(location ?? null, isAskedFor).finally(() => {
+    const call: Promise<boolean> = this._connectInternal(location ?? null).finally(() => {
       if (this._connectCall !== call) return;
       this._connectCall = null;
       this._setStarting(false);
@@ -198,7 +186,7 @@ export class VPNStateMachine {
     this._emit();
   }
 
-  private async _connectInternal(location: Location | null, isAskedFor: boolean): Promise<boolean> {
+  private async _connectInternal(location: Location | null): Promise<boolean> {
     const version = this.connectionIntentVersion;
     const superseded = () => this.connectionIntentVersion !== version || !this._shouldStayConnected;
     const refuse = () => {
@@ -239,7 +227,7 @@ export class VPNStateMachine {
 
     const abort = new AbortController();
     this._abort = abort;
-    await this._run(() => this._connectFlow(location, abort, isAskedFor));
+    await this._run(() => this._connectFlow(location, abort));
     if (this._in('error') && !this._nextTry.isPlanned) this._lookAgain();
     return true;
   }
@@ -260,7 +248,6 @@ export class VPNStateMachine {
     this._nativeReconnectManagedBySystem = false;
     this._nativeConnectFailureCause = null;
     this._endIntent();
-    this._controlTrafficFailedIds.clear();
     await this._comeToRest();
     this._noteTunnelKnown();
   }
@@ -415,8 +402,9 @@ export class VPNStateMachine {
         this._endIntent();
         break;
       case 'controlTrafficFailed':
-        if (location?.id) this._controlTrafficFailedIds.add(location.id);
-        this._scheduleAutoReconnect(location, { avoidFailedNode: true });
+      case 'serverFailure':
+        if (location && this._shouldStayConnected) noteFailure(location);
+        this._scheduleAutoReconnect(location);
         break;
       case 'configChanged':
         if (this._shouldStayConnected) this._reconnectAfterConfigChange(location);
@@ -494,7 +482,7 @@ export class VPNStateMachine {
       });
       this._emit();
     } else if (this._in('idle', 'error') && !this._isUnstable()) {
-      const selected = location ?? (await storage.getSelectedLocation().catch(() => null));
+      const selected = location ?? (await readChoice());
       if (superseded() || !this._in('idle', 'error') || this._operation) return;
       this._shouldStayConnected = true;
       // The user still has to learn why the connect to another server failed.
@@ -545,6 +533,8 @@ export class VPNStateMachine {
 
   /** Becomes connected to a tunnel that something else started. */
   private _adoptTunnel(startedAt: Date | null, patch: Partial<VPNContext> = {}): void {
+    // The machine may have given up, and the system brought the tunnel back: the wish still counts at its next drop.
+    if (!this._isSwitchedOff) this._shouldStayConnected = true;
     this._isSwitchedOff = false;
     this._transition('connected', {
       ...NO_FAILURE,
@@ -582,11 +572,7 @@ export class VPNStateMachine {
     this._emit();
   }
 
-  private async _connectFlow(
-    requested: Location | null,
-    abort: AbortController,
-    isAskedFor: boolean,
-  ): Promise<void> {
+  private async _connectFlow(asked: Location | null, abort: AbortController): Promise<void> {
     const { signal } = abort;
     this._pendingNativeServerSwitch = null;
     const markOwnStop = () => {
@@ -595,7 +581,7 @@ export class VPNStateMachine {
     signal.addEventListener('abort', markOwnStop, { once: true });
 
     this._nextTry.noteChoice();
-    const location = await chooseLocation(requested, signal);
+    const location = await untilAborted(chooseDestination(asked), signal).catch(() => asked);
     if (signal.aborted || !this._shouldStayConnected) return;
 
     this._isStarting = false;
@@ -622,7 +608,7 @@ export class VPNStateMachine {
     if (status?.isConnected === false) this._tunnelWatch.noteAbsence();
     // Where the service was silent before, it may answer through the tunnel.
     ignoreFailure(this._disconnectWhenAccessEnded());
-    if (location?.id) ignoreFailure(keepChoice(location, { requested, isAskedFor }));
+    if (location?.id) ignoreFailure(keepFirstChoice(location, asked));
   }
 
   private _fetchConfig(location: Location | null, signal: AbortSignal): Promise<string | null> {
@@ -689,10 +675,7 @@ export class VPNStateMachine {
 
   private _fail(error: VPNError, location: Location | null, attempts = this._context.attempts + 1): void {
     if (!error.retryable) this._endIntent();
-    if (location && this._shouldStayConnected) void noteConnect(location, false);
-    if (error.code === 'CONTROL_TRAFFIC_FAILED' && location?.id) {
-      this._controlTrafficFailedIds.add(location.id);
-    }
+    if (location && this._shouldStayConnected) noteFailure(location);
     this._transition('error', { error, vlessConfig: null, attempts });
     this._scheduleAutoReconnect(location);
   }
@@ -737,10 +720,7 @@ export class VPNStateMachine {
     this._lastOwnNativeDisconnectAt = Date.now();
   }
 
-  private _scheduleAutoReconnect(
-    location: Location | null,
-    { avoidFailedNode }: { avoidFailedNode?: boolean } = {},
-  ): void {
+  private _scheduleAutoReconnect(location: Location | null): void {
     const { error } = this._context;
     if (!this._shouldStayConnected || this._nativeReconnectManagedBySystem) return;
     if (error?.retryable === false || !this._in('idle', 'error')) return;
@@ -754,10 +734,7 @@ export class VPNStateMachine {
       return;
     }
 
-    const elsewhere = avoidFailedNode ?? error?.code === 'CONTROL_TRAFFIC_FAILED';
-    const target =
-      (elsewhere && pickSameCountryFallback(location, this._controlTrafficFailedIds)) || location;
-    this._nextTry.plan(target);
+    this._nextTry.plan(location);
     // Beside the tries: where the service is blocked, its answer can take minutes.
     if (this._in('error')) void readCatalogueAnew().then(() => this._tryOtherServers());
   }
@@ -778,7 +755,7 @@ export class VPNStateMachine {
       if (!isOvertaken() && (await isVpnPermissionMissing())) this._endIntent();
     }
     if (!this._shouldStayConnected || isOvertaken()) return;
-    await this._connect(location, false).catch(() => this._scheduleAutoReconnect(location));
+    await this.connect(location).catch(() => this._scheduleAutoReconnect(location));
   }
 
   /** From here on the machine no longer connects by itself. */
@@ -863,9 +840,8 @@ export class VPNStateMachine {
       if (switched) {
         this._context = { ...this._context, location: switched.location, vlessConfig: switched.uri };
       }
-      if (this._context.location) void noteConnect(this._context.location, true);
+      if (this._context.location) trust(this._context.location);
       this._nextTry.noteTunnel();
-      this._controlTrafficFailedIds.clear();
       this._tunnelWatch.start();
       this._endActivityHeartbeat = startActivityHeartbeat(() =>
         ignoreFailure(this._disconnectWhenAccessEnded()),

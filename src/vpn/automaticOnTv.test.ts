@@ -18,7 +18,7 @@ async function connectAnywhere() {
   return `${state} ${context.location?.id}`;
 }
 
-test('where nobody has chosen, the press after a failed connect leads to another country', async () => {
+test('where nobody has chosen, a server that fails twice is left for another country', async () => {
   await prepareConnection(locations);
   locations.forEach((location, index) => vpn.setPing(hostOf(location), 20 + index));
   expect(await connectAnywhere()).toBe('connected se-1');
@@ -33,8 +33,10 @@ test('where nobody has chosen, the press after a failed connect leads to another
   await vpnMachine.disconnect();
 
   // It still answers pings, but lets no traffic through.
-  for (let tries = 0; tries < 4; tries++) vpn.refuseNext('CONTROL_TRAFFIC_FAILED');
-  expect(await connectAnywhere()).toBe('error se-1');
+  vpn.refuseNext('CONTROL_TRAFFIC_FAILED');
+  expect(await connectAnywhere()).toBe('connected se-1');
+  await vpnMachine.disconnect();
+  for (let tries = 0; tries < 2; tries++) vpn.refuseNext('CONTROL_TRAFFIC_FAILED');
   expect(await connectAnywhere()).toBe('connected fi-1');
   await endConnection();
 });

@@ -3,7 +3,6 @@ import type { ServersAhead } from '@/catalogue/subscriptionSource';
 import type { Location } from '@/core/records';
 import { storage } from '@/core/storage';
 import { pause } from '@/platform/appState/inTime';
-import { successorOf } from '@/servers/pickLocation';
 import { delay } from '@/tools/withTimeout';
 import { isDeviceSlotBlocked } from './deviceSlot';
 import { settled } from './steps';
@@ -48,10 +47,8 @@ export async function comeBackTo(place: Location | null): Promise<void> {
       if (looks === MAX_LOOKS || isOvertaken()) return;
       await delay(LOOK_EVERY_MS);
     }
-    const locations = await subscriptionCache.getLocations(false).catch(() => []);
-    const target =
-      locations.find(({ id }) => id === place?.id) ?? (place ? successorOf(place, locations) : null);
-    if (!isOvertaken()) await vpnMachine.connect(target);
+    await subscriptionCache.getLocations();
+    if (!isOvertaken()) await vpnMachine.connect(place);
   } catch {
     // The home tab says that the tunnel is down.
   }

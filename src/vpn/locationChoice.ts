@@ -2,6 +2,7 @@ import { changeIdLists, readIdList, withRecentId } from '@/core/idLists';
 import type { Location } from '@/core/records';
 import { APP_STORAGE_KEYS, type storage } from '@/core/storage';
 import { automaticLocation } from '@/core/storedChoices';
+import { trust } from './destination';
 import { isUnderWay } from './rules';
 import type { VPNStateMachine } from './VPNStateMachine';
 
@@ -46,6 +47,7 @@ export function createLocationChoice({ storage, vpn }: ChoiceServices) {
     await storage.remove(APP_STORAGE_KEYS.networkSwitchOriginLocationId);
     await automaticLocation.write(location === null);
     if (!location) return;
+    trust(location);
     await storage.setSelectedLocation(location);
     const key = APP_STORAGE_KEYS.recentLocationIds;
     await changeIdLists(async () => {

@@ -174,8 +174,8 @@ describe('on a cellular network', () => {
       'frankfurt',
     ],
   ])('decides when %s', async (_case, from, prepare, reason, expected) => {
-    await watchFrom(from.isLte ? berlin : from);
-    if (from.isLte) vpnMachine.applyNativeServerSwitch(from, uriOf(from));
+    await watchFrom(berlin);
+    if (from !== berlin) vpnMachine.applyNativeServerSwitch(from, uriOf(from));
     prepare();
     await change('cellular');
     expect(decisions().map(([, why]) => why)).toEqual([reason]);

@@ -6,6 +6,7 @@ import { automaticLocation } from '@/core/storedChoices';
 import { inTime } from '@/platform/appState/inTime';
 import { onReturn } from '@/platform/appState/onReturn';
 import { BackgroundSyncNativeModule } from '@/platform/backgroundSync';
+import { trust } from './destination';
 import { readVpnAccess } from './gates';
 import { ignoreFailure, settled } from './steps';
 import type { VPNState } from './types';
@@ -118,17 +119,13 @@ async function connectTo(locationId: string | undefined, isOvertaken: () => bool
     // A choice by hand: the tunnel no longer goes back to where it was before the network changed.
     await storage.remove(APP_STORAGE_KEYS.networkSwitchOriginLocationId).catch(() => undefined);
   }
-  const targetId = locationId && locationId !== 'auto' ? locationId : await selectedLocationId();
-  const target = targetId ? (await offeredLocations()).find(({ id }) => id === targetId) : undefined;
+  const picked = (await offeredLocations()).find(({ id }) => id === locationId);
   if (isOvertaken()) return;
-  if (target) ignoreFailure(storage.setSelectedLocation(target));
-  await vpnMachine.connect(target);
-}
-
-/** Null when the application chooses the location. */
-async function selectedLocationId(): Promise<string | null> {
-  if (await automaticLocation.readOrDefault()) return null;
-  return (await storage.getSelectedLocation().catch(() => null))?.id ?? null;
+  if (picked) {
+    trust(picked);
+    ignoreFailure(storage.setSelectedLocation(picked));
+  }
+  await vpnMachine.connect(picked);
 }
 
 /** Makes the caller the newest request; the result tells whether a newer one has come. */

@@ -79,7 +79,7 @@ export function HomeScreen() {
   const isReady = useReady();
   const { streak } = useStreak(isConnected, isReady);
   const inbox = useSupportInbox(isReady);
-  const { isAutomatic, isChoosing, presented, shown, firstChoice } = useHomeLocation(session, setToast);
+  const { isAutomatic, isChoosing, presented, shown, target } = useHomeLocation(session, setToast);
   const [isWaiting, setWaiting] = useState(false);
   const isReconnectScheduled = useReconnectScheduled();
   const hasNetwork = useUnderlyingNetwork(isConnected);
@@ -135,9 +135,10 @@ export function HomeScreen() {
     setWaiting(false);
     return access !== 'ended';
   };
-  const waitForFirstChoice = async () => {
+  const findTarget = async () => {
+    if (presented) return target();
     setWaiting(true);
-    const first = await firstChoice();
+    const first = await target();
     setWaiting(false);
     return first;
   };
@@ -152,8 +153,7 @@ export function HomeScreen() {
       isDisconnecting,
       isReconnectPending,
       hasVpnAccess: hasVpnAccess || askService,
-      isAutomatic,
-      location: presented ?? waitForFirstChoice,
+      findTarget,
     });
     // The line above the toggle may say the same already.
     if (answer && t(answer) !== view.subtitle) setToast(t(answer));

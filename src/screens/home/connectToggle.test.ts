@@ -8,8 +8,7 @@ const idle: PressedOn = {
   isDisconnecting: false,
   isReconnectPending: false,
   hasVpnAccess: true,
-  isAutomatic: false,
-  location: stockholm,
+  findTarget: async () => stockholm,
 };
 
 /** Every call to a neighbour in its order; each answers at once unless a test holds it back. */
@@ -75,7 +74,7 @@ test('a connect passes the gates in their order', async () => {
 });
 
 test.each<[string, Partial<PressedOn>, Partial<ToggleServices>, string | null, string[]]>([
-  ['automatic mode', { isAutomatic: true, location: null }, {}, null, ['connect anywhere']],
+  ['automatic mode', { findTarget: async () => null }, {}, null, ['connect anywhere']],
   [
     'connected without access',
     { isConnected: true, hasVpnAccess: false },
@@ -87,8 +86,8 @@ test.each<[string, Partial<PressedOn>, Partial<ToggleServices>, string | null, s
   ['a busy machine', { isBusy: true }, {}, null, ['medium', 'disconnect']],
   ['a pending reconnect', { isReconnectPending: true }, {}, null, ['medium', 'disconnect']],
   ['no network', {}, { isOnline: async () => false }, 'home.offlineSub', []],
-  ['no access', { hasVpnAccess: false, location: null }, {}, 'home.choosePlanToConnect', []],
-  ['no location', { location: null }, {}, 'home.chooseLocation', []],
+  ['no access', { hasVpnAccess: false, findTarget: async () => undefined }, {}, 'home.choosePlanToConnect', []],
+  ['no location', { findTarget: async () => undefined }, {}, 'home.chooseLocation', []],
   ['a build without a tunnel', {}, { hasTunnel: () => false }, 'vpnErrors.connectionFailed', []],
   ['a declined consent', {}, { requestDataConsent: async () => false }, null, []],
   [

@@ -11,14 +11,12 @@ export interface PressedOn {
   isReconnectPending: boolean;
   /** A function where the service has to be asked. */
   hasVpnAccess: boolean | (() => Promise<boolean>);
-  isAutomatic: boolean;
-  /** A function where the first location is still being looked for. */
-  location: Location | null | (() => Promise<Location | null>);
+  /** Null leaves the choice to the application; undefined means that there is nowhere to go. */
+  findTarget: () => Promise<Location | null | undefined>;
 }
 
 const hasAccess = ({ hasVpnAccess }: PressedOn) =>
   typeof hasVpnAccess === 'function' ? hasVpnAccess() : hasVpnAccess;
-const locationOf = ({ location }: PressedOn) => (typeof location === 'function' ? location() : location);
 
 /** The key of a text to show; null when there is nothing to add to what the user sees anyway. */
 type ToggleAnswer =
@@ -73,8 +71,8 @@ export function createConnectToggle(services: ToggleServices) {
       if (pressed.isConnected) return await stop();
       if (!(await services.isOnline())) return 'home.offlineSub';
       if (!(await hasAccess(pressed))) return 'home.choosePlanToConnect';
-      const target = pressed.isAutomatic ? null : await locationOf(pressed);
-      if (!target && !pressed.isAutomatic) return 'home.chooseLocation';
+      const target = await pressed.findTarget();
+      if (target === undefined) return 'home.chooseLocation';
       if (!services.hasTunnel()) return 'vpnErrors.connectionFailed';
       isAsking.set(true);
       const answer = await passGates();

@@ -1,7 +1,7 @@
 import type { ApiResult } from '@/api/result';
 import { resolvePresentedLocation } from '@/servers/countries';
 import { isAtPlace } from '@/catalogue/defaultPlace';
-import { selectInitialLocation } from '@/servers/pickLocation';
+import { isSameCountry, selectInitialLocation } from '@/servers/pickLocation';
 import type { SubscriptionCache } from '@/catalogue/subscriptionCache';
 import { afterInteractions, type DeferredWork } from '@/tools/afterInteractions';
 import type { Location } from '@/core/records';
@@ -57,6 +57,8 @@ const FIRST_CHOICE_LIMIT_MS = 8000;
 export function createLocationSelection(services: SelectionServices): LocationSelection {
   const { storage, catalogue } = services;
   const store = createStore<Selection>({ selected: null, isAutomatic: false, isChoosing: true });
+  /** What the user has chosen, even while another server has to stand in for it. */
+  let chosen: Location | null = null;
   let lastServerId: string | null = null;
   let choosing: Promise<unknown> = Promise.resolve();
   let search = () => {};
@@ -68,41 +70,51 @@ export function createLocationSelection(services: SelectionServices): LocationSe
     store.set((held) => (held.isAutomatic === isAutomatic ? held : { ...held, isAutomatic }));
   const isOpen = (location: Location) => !rules.areOthersLocked || isAtPlace(location, rules.defaultPlace);
 
+  const candidatesOf = (locations: Location[]) => {
+    const open = locations.filter(isOpen);
+    return open.length > 0 ? open : locations;
+  };
+
+  /** Where the next connect goes by this list. A place that is off it for a while counts again with a later one. */
+  function find(locations: Location[]): Location | null {
+    const candidates = candidatesOf(locations);
+    const isChosenThere = candidates.some(
+      (location) => location.id === chosen?.id || isSameCountry(location, chosen),
+    );
+    const wanted = isChosenThere ? chosen : store.get().selected;
+    return selectInitialLocation(candidates, wanted, rules.defaultPlace);
+  }
+
   function start(given: SelectionRules, onUnavailable: () => void) {
     rules = given;
-    const { defaultPlace } = given;
     let isStopped = false;
     let measuring: DeferredWork | undefined;
 
-    const candidatesOf = (locations: Location[]) => {
-      const open = locations.filter(isOpen);
-      return open.length > 0 ? open : locations;
-    };
     const choose = (location: Location | null) => {
       if (location?.id && !isStopped) select(location);
     };
 
     async function chooseFirst(): Promise<void> {
       const primed = catalogue.primeDiskCache();
-      const stored = await storage.getSelectedLocation();
-      choose(stored);
+      chosen = await storage.getSelectedLocation();
+      choose(chosen);
       await primed;
       const cached = catalogue.getLocationsCachedSync();
-      const candidates = candidatesOf(cached.length > 0 ? cached : await catalogue.getLocations(false));
-      choose(selectInitialLocation(candidates, stored, defaultPlace));
+      const locations = cached.length > 0 ? cached : await catalogue.getLocations(false);
+      choose(find(locations));
       if (isStopped) return;
       measuring = afterInteractions(() => {
-        chooseByPing(candidates).catch(() => undefined);
+        chooseByPing(locations).catch(() => undefined);
       }, PING_DELAY_MS);
     }
 
     /** The user's choice stays while it is available; otherwise the fastest server of the country wins. */
-    async function chooseByPing(candidates: Location[]): Promise<void> {
-      const answer = await services.pingLocations(candidates);
+    async function chooseByPing(locations: Location[]): Promise<void> {
+      const answer = await services.pingLocations(candidatesOf(locations));
       if (isStopped || !answer.success || answer.data.length === 0) return;
       // The running connection takes its location from the catalogue, and would else lose the ping that is shown.
       catalogue.mergePingResults(answer.data);
-      choose(selectInitialLocation(answer.data, store.get().selected, defaultPlace));
+      choose(find(answer.data));
     }
 
     search = () => {
@@ -129,7 +141,7 @@ export function createLocationSelection(services: SelectionServices): LocationSe
       // A sign-in ends the refreshes, even while this screen is open. Where they still go on, this changes nothing.
       catalogue.startAutoRefresh();
       // The first list may come late, as after a start without a network; a later one may lack the chosen location.
-      choose(selectInitialLocation(candidatesOf(locations), store.get().selected, defaultPlace));
+      choose(find(locations));
     });
 
     return () => {
@@ -141,8 +153,10 @@ export function createLocationSelection(services: SelectionServices): LocationSe
   }
 
   async function firstChoice(): Promise<Location | null> {
+    const { selected } = store.get();
+    if (selected) return selected;
     // The first search may have met a service out of reach, or wait for it still.
-    if (!store.get().selected) search();
+    search();
     const lastOne = async () => {
       // The search begins again when more becomes known about the account. Only the last one counts.
       for (let run: Promise<unknown> | null = null; run !== choosing; await run) run = choosing;
@@ -172,7 +186,8 @@ export function createLocationSelection(services: SelectionServices): LocationSe
       setAutomatic(isAutomatic);
       // A location that needs a plan stays stored without one, and counts again with the next.
       if (stored?.id && isOpen(stored)) {
-        select(catalogue.getLocationsCachedSync().find(({ id }) => id === stored.id) ?? stored);
+        chosen = stored;
+        select(find(catalogue.getLocationsCachedSync()) ?? stored);
         if (!isAutomatic) lastServerId = stored.id;
       }
     }
@@ -185,6 +200,7 @@ export function createLocationSelection(services: SelectionServices): LocationSe
     const requested = (await catalogue.getLocations()).find((location) => location.id === id);
     if (!requested || !isOpen(requested) || isDropped()) return;
     setAutomatic(false);
+    chosen = requested;
     select(requested);
     lastServerId = requested.id;
     await automaticLocation.write(false);

@@ -5,6 +5,7 @@ import { getLocationTitle } from '@/servers/countries';
 import { areOthersLocked, defaultPlaceOf } from '@/catalogue/defaultPlace';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { appEvents } from '@/core/events';
+import type { Location } from '@/core/records';
 import { storage } from '@/core/storage';
 import { useStore } from '@/tools/store';
 import { useTranslation } from '@/i18n/useTranslation';
@@ -62,7 +63,12 @@ export function useHomeLocation(
     isChoosing,
     presented: presentedLocation({ selected }, isConnected, location),
     shown: shownLocation({ selected, isAutomatic }, isConnected, location),
-    firstChoice: selection.firstChoice,
+    /** Where a press leads: null leaves that to the application, and there may be nowhere to go yet. */
+    async target(): Promise<Location | null | undefined> {
+      // The user may have chosen elsewhere while the press waited for the service.
+      if (selection.get().isAutomatic && !othersLocked) return null;
+      return (await selection.firstChoice()) ?? undefined;
+    },
   };
 }
 

@@ -1,8 +1,7 @@
 import type { SupportTicket } from '@/api/endpoints/support';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
-import type { Location } from '@/core/records';
 import { storage } from '@/core/storage';
-import { automaticLocation, localNetworkAccess } from '@/core/storedChoices';
+import { localNetworkAccess } from '@/core/storedChoices';
 import { i18n } from '@/i18n/i18n';
 import { deliver } from '@/messaging/support/delivery';
 import { beginSending, giveBack, openOutbox } from '@/messaging/support/outbox';
@@ -83,21 +82,21 @@ export function createConnectionRepair() {
     if (isOffline(result)) return { kind: 'offline' };
 
     await applyLocalNetworkAccess();
-    const target = await chooseTarget();
+    await renewServers();
     // Another account is signed in by now, and its user hasn't asked for a tunnel.
     if (!isSameSession()) return { kind: 'failed' };
     vpnMachine.reset();
     // A newer request, such as a move to another network, is a repair too when it connects.
-    const isTaken = (await vpnMachine.switchLocation(target)) !== false;
+    const isTaken = (await vpnMachine.switchLocation()) !== false;
     await ownTriesOver();
-    const { error } = vpnMachine.getSnapshot().context;
+    const { error, location } = vpnMachine.getSnapshot().context;
     const after = await diagnose();
 
     const isRepaired = isTaken && after.nativeConnected === true;
     const kind = isRepaired ? 'success' : 'failed';
     analyticsService.trackNow(
       'connection_repair_finished',
-      { result: kind, target_lte: target?.isLte === true },
+      { result: kind, target_lte: location?.isLte === true },
       { status: kind },
     );
     if (isRepaired) return { kind };
@@ -165,14 +164,9 @@ async function applyLocalNetworkAccess(): Promise<void> {
 const REFRESH_LIMIT_MS = 10_000;
 const PING_LIMIT_MS = 8000;
 
-/** With fresh servers and pings: the best one in automatic mode, else the user's choice while it is there. */
-async function chooseTarget(): Promise<Location | null> {
+/** So that the connect knows the servers of today, and which of them are fast. */
+async function renewServers(): Promise<void> {
   await withTimeout(subscriptionCache.refresh(), REFRESH_LIMIT_MS, () => null).catch(() => null);
-  const isAutomatic = await automaticLocation.readOrDefault();
-  const selected = await storage.getSelectedLocation().catch(() => null);
   const measured = subscriptionCache.bestLocation({ forcePing: true });
-  const best = await withTimeout(measured, PING_LIMIT_MS, () => null).catch(() => null);
-  if (isAutomatic) return best;
-  const listed = subscriptionCache.getLocationsCachedSync();
-  return listed.find(({ id }) => id === selected?.id) ?? best ?? selected;
+  await withTimeout(measured, PING_LIMIT_MS, () => null).catch(() => null);
 }

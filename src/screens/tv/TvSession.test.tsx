@@ -8,6 +8,7 @@ import type { AuthContextValue } from '@/session/types';
 import { AuthContext } from '@/session/useAuth';
 import { renderThemed, settle } from '@/ui/testing';
 import { vpnMachine } from '@/vpn/vpnMachine';
+import { VPNStateMachine } from '@/vpn/VPNStateMachine';
 import { account } from '../testScreen';
 import { AndroidTvApp } from './AndroidTvApp';
 
@@ -130,7 +131,8 @@ test('a location is kept for the next connect; one that cannot be kept is not sh
 
 test('two quick presses connect once, also while the service is still asked about a known account', async () => {
   simulated.vpn.grant({ permission: true, dataConsent: true });
-  connect.mockImplementationOnce((location) => vpnMachine['_connect'](location, true));
+  const realConnect = VPNStateMachine.prototype.connect;
+  connect.mockImplementationOnce((location) => realConnect.call(vpnMachine, location));
   const disconnect = jest.spyOn(vpnMachine, 'disconnect');
   await allowVpn();
   await show({ initialSubscriptionSyncPending: true });

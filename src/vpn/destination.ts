@@ -1,0 +1,117 @@
+import { forgetFailure, markFailed, preferWorking } from '@/catalogue/failedServers';
+import { subscriptionCache } from '@/catalogue/subscriptionCache';
+import { fetchIsOnline } from '@/core/reachability';
+import type { Location } from '@/core/records';
+import { storage } from '@/core/storage';
+import { automaticLocation } from '@/core/storedChoices';
+import { isSameCountry, namesakeOf, successorOf } from '@/servers/pickLocation';
+import { applyTcpPingsToLocations, isNativeTcpPingAvailable } from '@/servers/pings';
+import { withTimeout } from '@/tools/withTimeout';
+import { openToAccount, storedLocations } from './locations';
+
+const VERDICT_LIMIT_MS = 4500;
+const OTHERS_NEARBY = 6;
+const OTHERS_ELSEWHERE = 3;
+
+/**
+ * Where a connect goes; every way to connect asks here. By hand that is the chosen server, else another one of its
+ * country, as long as that has any. Left to the application it is the server that is asked for, else the fastest.
+ */
+export async function chooseDestination(asked: Location | null): Promise<Location | null> {
+  if (pending) await withTimeout(pending.verdict, VERDICT_LIMIT_MS, () => undefined);
+  const isAutomatic = await readIsAutomatic();
+  const wanted = asked ?? (await readChoice());
+  const stored = await storedLocations();
+  const listed = stored.length > 0 || wanted ? stored : await subscriptionCache.getLocations();
+  const open = await openToAccount(listed);
+
+  const found = wanted && (open.find(({ id }) => id === wanted.id) ?? namesakeOf(wanted, open));
+  const isNear = (location: Location) => location === found || isSameCountry(location, wanted);
+  const nearby = isAutomatic ? [] : await usable(open.filter(isNear));
+  const candidates = nearby.length > 0 ? nearby : await usable(open);
+  const own = found && candidates.includes(found) ? found : wanted && successorOf(wanted, nearby);
+  const chosen = own ?? (await subscriptionCache.bestLocation({ among: candidates })) ?? wanted;
+
+  // A list that was renewed while the servers were measured names them by other ids.
+  const present = subscriptionCache.getLocationsCachedSync();
+  const isListed = present.some(({ id }) => id === chosen?.id);
+  // Where it is due, the next one is read from here on.
+  void subscriptionCache.getLocations();
+  return (!isListed && chosen && namesakeOf(chosen, present)) || chosen;
+}
+
+/** The server that the user has chosen; null where the choice is left to the application. */
+export async function readChoice(): Promise<Location | null> {
+  if (await readIsAutomatic()) return null;
+  return twice(storage.getSelectedLocation).catch(() => null);
+}
+
+/** A connect makes the user's choice only where there is none yet, and never of a server that stood in for another. */
+export async function keepFirstChoice(location: Location, asked: Location | null): Promise<void> {
+  if (asked && asked.id !== location.id) return;
+  const isSameSession = storage.sameSession();
+  const held = await storage.getSelectedLocation();
+  if (!held && isSameSession()) await storage.setSelectedLocation(location);
+}
+
+const readIsAutomatic = () => twice(automaticLocation.read).catch(() => automaticLocation.byDefault);
+
+/** The store may fail once, and a connect must not go elsewhere for that. */
+const twice = <T>(read: () => Promise<T>) => read().catch(read);
+
+/** Those that are available, answer in this network and haven't failed of late. */
+async function usable(locations: Location[]): Promise<Location[]> {
+  return preferWorking(await subscriptionCache.getEligibleLocationsForCurrentNetwork(locations));
+}
+
+/** The failure of which it is still being found out whose fault it was. */
+let pending: { id: string; verdict: Promise<void> } | null = null;
+/** Servers that have failed although they answer: they get a second try. */
+const onTrial = new Set<string>();
+
+/** A connect has failed, or a tunnel broken. The next connect waits until it is known whether the server is to blame. */
+export function noteFailure(location: Location): void {
+  const mine = { id: location.id, verdict: Promise.resolve() };
+  pending = mine;
+  mine.verdict = isToBlame(location).then(
+    (isGuilty) => {
+      if (isGuilty && pending === mine) markFailed(location);
+    },
+    () => undefined,
+  );
+}
+
+/** The server works, or the user has picked it from a list: whatever happened before no longer counts. */
+export function trust(location: Location): void {
+  if (pending?.id === location.id) pending = null;
+  onTrial.delete(location.id);
+  forgetFailure(location);
+}
+
+/** In a tunnel or a lift no server answers, and none of them is to blame. */
+async function isToBlame(failed: Location): Promise<boolean> {
+  const uriById = await storage.getVlessUriById();
+  const others = othersThan(failed, await storedLocations()).filter(({ id }) => Object.hasOwn(uriById, id));
+  if (others.length === 0 || !isNativeTcpPingAvailable()) return fetchIsOnline();
+
+  const measured = await applyTcpPingsToLocations([failed, ...others], uriById, {
+    concurrency: others.length + 1,
+  });
+  subscriptionCache.mergePingResults(measured);
+  const [answers, ...othersAnswer] = measured.map(({ ping }) => ping !== undefined);
+  if (!othersAnswer.includes(true)) return false;
+  if (!answers || onTrial.has(failed.id)) return true;
+  onTrial.add(failed.id);
+  return false;
+}
+
+/** Some servers of the same country, which may have to stand in, and some of others. */
+function othersThan(failed: Location, listed: readonly Location[]): Location[] {
+  const pingOf = ({ ping }: Location) => ping ?? Number.MAX_VALUE;
+  const others = listed
+    .filter(({ id, isAvailable }) => id !== failed.id && isAvailable !== false)
+    .sort((a, b) => pingOf(a) - pingOf(b));
+  const nearby = others.filter((other) => isSameCountry(other, failed));
+  const elsewhere = others.filter((other) => !isSameCountry(other, failed));
+  return [...nearby.slice(0, OTHERS_NEARBY), ...elsewhere.slice(0, OTHERS_ELSEWHERE)];
+}
