@@ -81,5 +81,10 @@ Share.share = async (content: ShareContent) => {
 PermissionsAndroid.check = () => simulated.push.permission.isGranted();
 PermissionsAndroid.request = async () => ((await simulated.push.permission.request()) ? 'granted' : 'denied');
 
+/** Without it `['a', undefined]` equals `['a']`, and a call too many may pass. Jest's types don't know the method. */
+const compareLengths = (one: unknown, other: unknown) =>
+  Array.isArray(one) && Array.isArray(other) && one.length !== other.length ? false : undefined;
+(expect as unknown as { addEqualityTesters(testers: unknown[]): void }).addEqualityTesters([compareLengths]);
+
 beforeEach(() => simulated.reset());
 afterEach(endOngoing);

@@ -14,6 +14,10 @@ import { subscribeVpnStatus, VPNNativeModule, type VPNStatusEvent } from './vpnM
 
 const URI = 'vless://id@one.example:443?security=reality#One';
 
+test('tests tell a list from one that has an `undefined` more', () => {
+  expect({ list: ['a', undefined] }).not.toEqual({ list: ['a'] });
+});
+
 test('the device files reach the simulated stores', async () => {
   await keyValueStore.multiSet([
     ['a', '1'],
