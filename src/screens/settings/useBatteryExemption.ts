@@ -1,6 +1,6 @@
 import { useCallback, useState } from 'react';
 import { VPNNativeModule } from '@/platform/vpnModule';
-import { useEachLook } from './useEachLook';
+import { useEachLook } from '@/ui/useEachLook';
 
 /** Whether the system lets the application work in the background. */
 export function useBatteryExemption() {

@@ -1,6 +1,6 @@
 import { useCallback, useRef, useState } from 'react';
 import { isPushNotificationsEnabledForUser } from '@/messaging/pushNotifications';
-import { useEachLook } from './useEachLook';
+import { useEachLook } from '@/ui/useEachLook';
 
 /** Whether push messages are on; null while nobody knows. */
 export function usePushState() {

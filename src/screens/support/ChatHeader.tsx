@@ -9,7 +9,8 @@ import { AgentAvatar } from './AgentAvatar';
 import { ScaleButton } from './ScaleButton';
 
 interface ChatHeaderProps {
-  ticket: SupportTicket | null;
+  /** Null for a new one, undefined until it is known which one is meant. */
+  ticket: SupportTicket | null | undefined;
   onBack: () => void;
   /** Absent while there is no open ticket. */
   onActions?: () => void;
@@ -31,7 +32,7 @@ export function ChatHeader({ ticket, onBack, onActions }: ChatHeaderProps) {
             {t('support.agentName')}
           </CRText>
           <CRText numberOfLines={2} style={styles.status}>
-            {t(statusKey(ticket))}
+            {ticket === undefined ? ' ' : t(statusKey(ticket))}
           </CRText>
         </View>
       </View>

@@ -3,6 +3,7 @@ import { apiService } from '@/api/apiService';
 import type { SupportMessage, SupportTicket } from '@/api/endpoints/support';
 import { storage } from '@/core/storage';
 import { supportDraft } from '@/messaging/support/outbox';
+import { simulated } from '@/platform/testing';
 import * as manualBundle from '@/telemetry/manualBundle';
 import { account, renderScreen } from '../testScreen';
 import * as chatRows from './chatRows';
@@ -40,6 +41,29 @@ test('a long conversation draws its end only, and typing draws no message anew',
   await user.type(field, 'Hello');
   expect(field).toHaveDisplayValue('Hello');
   expect(build).not.toHaveBeenCalled();
+});
+
+test('a ticket is not called a new one while it loads', async () => {
+  serve(TICKET);
+  jest.spyOn(apiService, 'getSupportTickets').mockReturnValue(new Promise(() => undefined));
+  await renderScreen('SupportChat', SupportChatScreen, account(), { ticketId: '42' });
+  screen.getByText('Corvath Support');
+  expect(screen.queryByText('New ticket')).toBeNull();
+});
+
+test('a reply shows at once when the application comes back, or a message leads to the open chat', async () => {
+  serve(TICKET, messages(1));
+  const { leaveFor } = await renderScreen('SupportChat', SupportChatScreen, account(), {});
+  await screen.findByText('Message 0.');
+  serve(TICKET, messages(2));
+  await act(async () => {
+    simulated.world.appState.set('background');
+    simulated.world.appState.set('active');
+  });
+  screen.getByText('Message 1.');
+  serve(TICKET, messages(3));
+  await act(async () => leaveFor('SupportChat'));
+  screen.getByText('Message 2.');
 });
 
 test('who signs in while the chat is open sees nothing of the account before', async () => {

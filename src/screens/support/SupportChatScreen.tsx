@@ -16,6 +16,7 @@ import { AccountActionDialog } from '@/ui/AccountActionDialog';
 import { CRListScreen } from '@/ui/CRListScreen';
 import { CRText } from '@/ui/CRText';
 import { LiveRegion } from '@/ui/LiveRegion';
+import { useEachLook } from '@/ui/useEachLook';
 import { openAttachmentOutside } from './attachmentAddress';
 import { AttachmentLine } from './AttachmentLine';
 import { AttachSheet } from './AttachSheet';
@@ -74,7 +75,7 @@ function SupportChat() {
       keyboardAware
       head={
         <ChatHeader
-          ticket={ticket}
+          ticket={state.isTicketKnown ? ticket : undefined}
           onBack={() => navigation.goBack()}
           onActions={activeTicketOf(state) ? () => setActionsOpen(true) : undefined}
         />
@@ -162,6 +163,9 @@ function useConversation(): Conversation {
   const [conversation] = useState(createConversation);
   useEffect(() => void conversation.open({ ticketId, forceNew }), [conversation, ticketId, forceNew]);
   useEffect(() => conversation.attend(), [conversation]);
+  useEachLook(conversation.look);
+  // A message may lead to where the user is already.
+  useEffect(() => void conversation.look(), [conversation, params]);
   // A guest who signs in here goes on writing.
   const { user } = useAuth();
   useEffect(() => void openOutbox(), [user]);

@@ -193,9 +193,9 @@ export function createConversation() {
     if (!isLoaded && isCurrent(ticket)) patch({ error: LOAD_FAILED });
   }
 
-  async function poll(): Promise<void> {
-    if (appState.current() !== 'active') return;
-    const ticket = activeTicket();
+  /** Also a closed ticket may have got a reply while nobody looked. */
+  async function look(ticket = store.get().ticket): Promise<void> {
+    if (appState.current() !== 'active' || store.get().isLoading) return;
     if (ticket) await loadMessages(ticket);
     else if (outbox.get().sent.some(({ state }) => state === 'unclear')) await settleOutbox();
   }
@@ -256,7 +256,8 @@ export function createConversation() {
     draft: supportDraft,
     open,
     refresh,
-    poll,
+    look: () => look(),
+    poll: () => look(activeTicket()),
     sendText: sending.sendText,
     sendFile: sending.sendFile,
     close,
