@@ -66,6 +66,21 @@ test('a reply shows at once when the application comes back, or a message leads 
   screen.getByText('Message 2.');
 });
 
+test('a reply that comes under another screen counts as read once the user is back', async () => {
+  serve(TICKET, messages(1));
+  let answer = () => {};
+  const reply = new Promise<void>((resolve) => (answer = resolve));
+  jest
+    .spyOn(apiService, 'getSupportMessages')
+    .mockReturnValueOnce(reply.then(() => ({ success: true, data: messages(1) })));
+  const { leaveFor, goBack } = await renderScreen('SupportChat', SupportChatScreen, account());
+  leaveFor('Plans');
+  await act(async () => answer());
+  expect(apiService.markSupportTicketRead).not.toHaveBeenCalled();
+  goBack();
+  await waitFor(() => expect(apiService.markSupportTicketRead).toHaveBeenCalled());
+});
+
 test('who signs in while the chat is open sees nothing of the account before', async () => {
   serve(TICKET, messages(1));
   const { redrawWith } = await renderScreen('SupportChat', SupportChatScreen, account());

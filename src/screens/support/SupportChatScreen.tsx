@@ -160,7 +160,8 @@ function useConversation(): Conversation {
   const { params } = useRoute<RouteProp<RouteParams, 'SupportChat'>>();
   const forceNew = params?.forceNew === true;
   const ticketId = String(params?.ticketId || params?.ticket_id || '');
-  const [conversation] = useState(createConversation);
+  const navigation = useNavigation();
+  const [conversation] = useState(() => createConversation(() => navigation.isFocused()));
   useEffect(() => void conversation.open({ ticketId, forceNew }), [conversation, ticketId, forceNew]);
   useEffect(() => conversation.attend(), [conversation]);
   useEachLook(conversation.look);

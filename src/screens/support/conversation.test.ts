@@ -420,10 +420,12 @@ test('answers that come late reach neither another ticket nor the next account',
   });
   const toFirst = chat.open({ ticketId: String(first.id), forceNew: false });
   while (chat.store.get().ticket?.id !== first.id) await new Promise(setImmediate);
+  const mark = jest.spyOn(apiService, 'markSupportTicketRead');
   await chat.open(NEWEST);
   release();
   await toFirst;
   expect(texts(chat)).toEqual(['Second']);
+  expect(mark).not.toHaveBeenCalledWith(first.id);
 
   jest
     .spyOn(apiService, 'getSupportTickets')
@@ -484,6 +486,15 @@ test('a look from the background marks nothing as read', async () => {
   await chat.poll();
   await until(() => tickets()[0]!.unreadForUser === 0);
   expect(texts(chat)).toHaveLength(2);
+});
+
+test('a text that fails marks no reply as read that nobody has seen', async () => {
+  const chat = await opened(NEW);
+  await chat.sendText('Hello');
+  const mark = jest.spyOn(apiService, 'markSupportTicketRead');
+  backend.failNext({ path: messagesPath(), method: 'POST', status: 400 });
+  await chat.sendText('Anybody?');
+  expect(mark).not.toHaveBeenCalled();
 });
 
 test('the chat is ready and takes the next text while the service is silent about what was read', async () => {

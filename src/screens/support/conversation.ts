@@ -53,7 +53,7 @@ const CLOSE_FAILED = 'supportChat.closeTicketFailed';
 const READ_LIMIT_MS = 12_000;
 
 /** One conversation with the support desk, as its screen shows it. What the user sends belongs to the outbox. */
-export function createConversation() {
+export function createConversation(isInFront = () => true) {
   const store = createStore<ConversationState>({
     ticket: null,
     isTicketKnown: false,
@@ -70,6 +70,7 @@ export function createConversation() {
   let lastShownLoad = 0;
 
   const { patch } = store;
+  const isInSight = () => appState.current() === 'active' && isInFront();
   const isCurrent = ({ id }: SupportTicket) => {
     const { ticket } = store.get();
     return ticket !== null && isSameTicket(ticket.id, id);
@@ -158,27 +159,29 @@ export function createConversation() {
         messages: replaceEqualDeep(shown, messages),
         error: error === LOAD_FAILED ? null : error,
       });
+      // Nobody has read what came out of sight. Neither the messages nor the next text wait for this.
+      if (isInSight()) void markRead(ticket);
     });
-    const loading = reading.then(({ success }) => {
-      // Nobody has read what came in the background. Neither the messages nor the next text wait for this.
-      if (success && appState.current() === 'active') void followTicket(ticket);
-      return success;
-    });
+    const loading = reading.then(({ success }) => success);
     return withTimeout(loading, READ_LIMIT_MS, () => false);
   }
 
-  /** Marks it as read, then learns what the desk has done with it. */
-  async function followTicket(ticket: SupportTicket): Promise<void> {
+  async function markRead(ticket: SupportTicket): Promise<void> {
     const isSameSession = storage.sameSession();
     await apiService.markSupportTicketRead(ticket.id);
     if (!isSameSession()) return;
     markSupportTicketReadInCache(ticket.id);
+    await followTicket(ticket);
+  }
+
+  /** Learns what the desk has done with it. */
+  async function followTicket(ticket: SupportTicket): Promise<void> {
     const before = store.get().ticket;
     const { data } = await readTickets();
     const latest = data?.find(({ id }) => isSameTicket(id, ticket.id));
     // What was sent or closed meanwhile has brought a newer one.
     if (!latest || !isCurrent(ticket) || before !== store.get().ticket) return;
-    showTicket({ ...latest, unreadForUser: 0 });
+    showTicket(latest);
   }
 
   async function refresh(): Promise<void> {
@@ -195,7 +198,7 @@ export function createConversation() {
 
   /** Also a closed ticket may have got a reply while nobody looked. */
   async function look(ticket = store.get().ticket): Promise<void> {
-    if (appState.current() !== 'active' || store.get().isLoading) return;
+    if (!isInSight() || store.get().isLoading) return;
     if (ticket) await loadMessages(ticket);
     else if (outbox.get().sent.some(({ state }) => state === 'unclear')) await settleOutbox();
   }
