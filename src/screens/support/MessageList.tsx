@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import {
   FlatList,
   type ScrollView,
@@ -43,12 +43,14 @@ export function MessageList(props: MessageListProps) {
   const keepAtEnd = () => {
     // The list's own method guesses the height of what it hasn't measured yet.
     const scroller = list.current?.getScrollResponder() as unknown as ScrollView | undefined;
-    if (isAtEnd.current) scroller?.scrollToEnd({ animated: false });
+    // What an empty one says is read from its beginning.
+    if (isAtEnd.current && rows.length > 0) scroller?.scrollToEnd({ animated: false });
   };
-  useEffect(() => {
+  const showEnd = useEffectEvent(() => {
     isAtEnd.current = true;
     keepAtEnd();
-  }, [sent]);
+  });
+  useEffect(() => showEnd(), [sent]);
 
   const onScroll = ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
     const { contentOffset, contentSize, layoutMeasurement } = nativeEvent;

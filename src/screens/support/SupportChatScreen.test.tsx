@@ -1,4 +1,5 @@
 import { act, fireEvent, screen, userEvent, waitFor } from '@testing-library/react-native';
+import { FlatList } from 'react-native';
 import { apiService } from '@/api/apiService';
 import type { SupportMessage, SupportTicket } from '@/api/endpoints/support';
 import { storage } from '@/core/storage';
@@ -41,6 +42,18 @@ test('a long conversation draws its end only, and typing draws no message anew',
   await user.type(field, 'Hello');
   expect(field).toHaveDisplayValue('Hello');
   expect(build).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['an empty chat is read from its beginning', 0],
+  ['a written one from its end', 1],
+])('%s', async (_, count) => {
+  const scrollToEnd = jest.fn();
+  jest.spyOn(FlatList.prototype, 'getScrollResponder').mockReturnValue({ scrollToEnd } as never);
+  serve(count ? TICKET : null, messages(count));
+  await renderScreen('SupportChat', SupportChatScreen, account());
+  await screen.findByText(count ? 'Message 0.' : 'Describe the issue');
+  expect(scrollToEnd.mock.calls.length > 0).toBe(count > 0);
 });
 
 test('a ticket is not called a new one while it loads', async () => {
