@@ -1,4 +1,6 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react-native';
+import { apiService } from '@/api/apiService';
+import type { ExtraDeviceOffer } from '@/api/commerceRecords';
 import { EXTRA_DEVICE_PAID_EVENT } from '@/commerce/subscriptionChange';
 import { appEvents } from '@/core/events';
 import type { Device } from '@/core/records';
@@ -43,6 +45,24 @@ test.each([
   screen.getByRole('button', { name: 'Remove Pixel' });
   expect(screen.queryByRole('button', { name: 'Remove Mine' })).toBeNull();
 });
+
+test.each([
+  [3, 4, true, true],
+  [3, 5, true, false],
+  [3, 3, false, true],
+  [3, 4, false, false],
+])(
+  'with %i slots and %i devices, this phone among them: %s, a single slot is sold: %s',
+  async (limit, used, isListed, isSold) => {
+    const extraDevice = { available: true, priceNow: 99, devicesTotal: limit, used } as ExtraDeviceOffer;
+    const offers = jest.spyOn(apiService, 'getExtraDeviceOffer');
+    offers.mockResolvedValue({ success: true, data: extraDevice });
+    const devices = [device('Mine', { isCurrent: isListed }), device('Pixel')];
+    await open({ limit, used, devices, extraDevice });
+    expect(screen.queryAllByText('Buy a slot for ₽99')).toHaveLength(isSold ? 1 : 0);
+    offers.mockRestore();
+  },
+);
 
 test('a removal that failed is told in the sheet, which closes once the device is gone', async () => {
   const removeDevice = jest

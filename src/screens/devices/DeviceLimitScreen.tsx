@@ -48,10 +48,16 @@ function Block({ blocker }: { blocker: DeviceLimitBlocker }) {
   const isOnline = useNetworkStatus();
   const tunnel = useSessionEnd();
   const { check, removal, payment, leaving } = useDeviceLimit(blocker, isOnline);
+  const installationId = useInstallationId();
+  const isThis = (device: Device) => isThisDevice(device, installationId);
+  const { devices, limit, used } = blocker;
+  // This phone needs a slot as well, unless it is in the list.
+  const joining = devices.some(isThis) ? 0 : 1;
+  const count = Math.max(1, used + joining - limit);
   const purchase = useExtraDevicePurchase({
     enabled: true,
     initialOffer: blocker.extraDevice,
-    isOverfull: blocker.used > blocker.limit,
+    slots: { used, limit, joining },
     source: 'device_limit',
     onPaid: () => void payment.onPaid(),
   });
@@ -59,13 +65,6 @@ function Block({ blocker }: { blocker: DeviceLimitBlocker }) {
     payment.begin();
     return purchase.buy(options);
   };
-
-  const installationId = useInstallationId();
-  const isThis = (device: Device) => isThisDevice(device, installationId);
-  const { devices, limit, used } = blocker;
-  // This phone needs a slot as well, unless it is in the list.
-  const surplus = used - limit + (devices.some(isThis) ? 0 : 1);
-  const count = Math.max(1, surplus);
   const isBusy = removal.busy || leaving.busy;
 
   const group = (kind: Device['kind'], title: string) => {

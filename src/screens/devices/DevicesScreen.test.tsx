@@ -6,6 +6,7 @@ import { appEvents } from '@/core/events';
 import { clearOfflineSession } from '@/core/offlineSession';
 import type { Device } from '@/core/records';
 import { simulated } from '@/platform/testing';
+import { press } from '@/screens/signIn/testNavigator';
 import { account, renderScreen } from '@/screens/testScreen';
 import type { AuthContextValue } from '@/session/types';
 import { DevicesScreen } from './DevicesScreen';
@@ -76,4 +77,16 @@ test('a slot that another device of the account has bought is counted before one
   await open(session({ permissions: { canInvite: true } as never, refreshSubscription }));
   await screen.findByText(/^Buy a slot/);
   expect(refreshSubscription).toHaveBeenCalledWith({ force: true });
+});
+
+test('where a bought slot has run out, it is sold for the devices that are there, not for one more', async () => {
+  const devices = ['1', '2', '3', '4'].map((id) => ({ ...PHONE, id, clientDeviceId: id }));
+  getDevices.mockResolvedValue({ success: true, data: devices });
+  const offer = { available: true, priceNow: 99, devicesTotal: 3, used: 4 } as ExtraDeviceOffer;
+  jest.spyOn(apiService, 'getExtraDeviceOffer').mockResolvedValue({ success: true, data: offer });
+  await open({ ...account({ maxDevices: 3 }), permissions: { canInvite: true } as never });
+  await screen.findByText('Buy a slot for ₽99');
+  await press('Add device');
+  await screen.findByText('All slots are taken');
+  expect(screen.queryByText('Buy a slot for ₽99')).toBeNull();
 });

@@ -56,7 +56,8 @@ function DevicesOfAccount() {
   const { canInvite } = permissions;
   const extraDevice = useExtraDevicePurchase({
     enabled: canInvite && isOnline && (hasAccess || isAdding),
-    isOverfull: limit !== null && devices.length > limit,
+    // The sheet is open for one more device.
+    slots: { used: devices.length, limit, joining: isAdding ? 1 : 0 },
     source: 'devices',
     onPaid() {
       setAdding(false);

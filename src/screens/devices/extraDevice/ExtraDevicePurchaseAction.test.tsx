@@ -11,10 +11,11 @@ import { useExtraDevicePurchase } from './useExtraDevicePurchase';
 const shop = shopForTests();
 const onPaid = jest.fn();
 
-let isOverfull = false;
+let used = 0;
 
 function Host() {
-  const purchase = useExtraDevicePurchase({ enabled: true, isOverfull, source: 'devices', onPaid });
+  const slots = { used, limit: 5, joining: 0 };
+  const purchase = useExtraDevicePurchase({ enabled: true, slots, source: 'devices', onPaid });
   return (
     <>
       <ExtraDevicePurchaseAction purchase={purchase} />
@@ -24,7 +25,7 @@ function Host() {
 }
 
 beforeEach(async () => {
-  isOverfull = false;
+  used = 0;
   onPaid.mockClear();
   shop.state.commerce.payments.clear();
   await enterAs('slots@corvath.example');
@@ -92,9 +93,9 @@ test('a slot that was paid for late is told of when the screen comes to the fron
 test.each(['the screen', 'the service'])(
   'where %s knows that several slots are missing, a single one is not sold',
   async (who) => {
-    isOverfull = who === 'the screen';
+    if (who === 'the screen') used = 7;
     shop.turn('slots-full');
-    if (!isOverfull) [...shop.state.accounts.values()].at(-1)!.plan.maxDevices -= 1;
+    if (who === 'the service') [...shop.state.accounts.values()].at(-1)!.plan.maxDevices -= 2;
     await open();
     await waitFor(() => expect(screen.queryByText(/slot/)).not.toBeOnTheScreen());
   },

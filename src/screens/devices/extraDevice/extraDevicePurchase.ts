@@ -19,9 +19,7 @@ interface PurchaseState {
 const OUTDATED: readonly PaymentErrorCode[] = ['EXTRA_PRICE_CHANGED', 'SAVED_METHOD_CHANGED'];
 
 export function canBuyExtraDevice(offer: ExtraDeviceOffer | null): offer is ExtraDeviceOffer {
-  if (!offer?.available || !offer.priceNow) return false;
-  // Where several slots are missing, one more would let nobody in.
-  return offer.priceNow > 0 && (offer.used ?? 0) <= (offer.devicesTotal ?? Infinity);
+  return offer !== null && offer.available && (offer.priceNow ?? 0) > 0;
 }
 
 /** The price of one more device slot, and its purchase, for one screen and one session. */

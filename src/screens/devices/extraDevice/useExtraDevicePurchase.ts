@@ -19,8 +19,8 @@ interface ExtraDevicePurchaseOptions {
   enabled: boolean;
   /** Shown until there is a newer one. */
   initialOffer?: ExtraDeviceOffer | null;
-  /** More devices are in use than there are slots: a single one is then not sold. */
-  isOverfull: boolean;
+  /** As the screen counts them. `joining` is 1 when the slot is for a device that has none yet. */
+  slots: { used: number; limit: number | null; joining: number };
   /** Where it is bought, for analytics. */
   source: string;
   onPaid: () => void;
@@ -48,17 +48,23 @@ export interface ExtraDevicePurchaseState {
 
 /** One more device slot for the rest of the paid time; drawn by `ExtraDevicePurchaseAction`. */
 export function useExtraDevicePurchase(options: ExtraDevicePurchaseOptions): ExtraDevicePurchaseState {
-  const { enabled, initialOffer = null, isOverfull, source, onPaid } = options;
+  const { enabled, initialOffer = null, slots, source, onPaid } = options;
   const { t } = useTranslation();
   const navigation = useNavigation();
   const { isAuthenticated, subscription } = useAuth();
   const { canUseYooKassa } = useStorePaymentPolicy();
   const isCheckoutOpen = canUseYooKassa && !subscription?.appleSubscriptionActive;
-  const isOnSale = isCheckoutOpen && !isOverfull;
+  const { used, limit, joining } = slots;
+  // Where several slots are missing, one more would let nobody in.
+  const isOneEnough = (taken?: number | null, total?: number | null) =>
+    (taken ?? 0) + joining <= (total ?? Infinity) + 1;
+  const isOnSale = isCheckoutOpen && isOneEnough(used, limit);
 
   const purchase = useForSession(createExtraDevicePurchase);
   const state = useStore(purchase.state);
   const offer = state.offer ?? initialOffer;
+  const offerAgrees = isOneEnough(offer?.used, offer?.devicesTotal);
+  const canBuy = isOnSale && offerAgrees && canBuyExtraDevice(offer);
   useEffect(() => purchase.open(), [purchase]);
   const loads = enabled && isCheckoutOpen;
   useFocusEffect(
@@ -67,12 +73,10 @@ export function useExtraDevicePurchase(options: ExtraDevicePurchaseOptions): Ext
     }, [loads, purchase]),
   );
   const recount = useEffectEvent(() => {
-    if (loads && state.offer && !canBuyExtraDevice(state.offer)) void purchase.reloadOffer();
+    if (loads && isOnSale && !offerAgrees) void purchase.reloadOffer();
   });
-  useEffect(() => {
-    // Devices were removed, which the offer at hand still counts.
-    if (!isOverfull) recount();
-  }, [isOverfull]);
+  // Devices may have been removed, which the offer at hand still counts.
+  useEffect(() => recount(), [used, joining]);
 
   useFocusEffect(
     useCallback(() => {
@@ -98,7 +102,7 @@ export function useExtraDevicePurchase(options: ExtraDevicePurchaseOptions): Ext
       : errorCode && paymentErrorKey(errorCode);
   return {
     offer,
-    canBuy: isOnSale && canBuyExtraDevice(offer),
+    canBuy,
     loadingOffer: isOnSale && state.loadingOffer,
     offerFailed: isOnSale && state.offerFailed,
     buying: state.buying,
@@ -107,7 +111,7 @@ export function useExtraDevicePurchase(options: ExtraDevicePurchaseOptions): Ext
     clearError: purchase.clearError,
     reloadOffer: purchase.reloadOffer,
     async buy({ checkoutMode = 'hosted', navigateAfterClose = atOnce } = {}) {
-      if (purchase.state.get().buying || !isOnSale || !canBuyExtraDevice(offer)) return;
+      if (purchase.state.get().buying || !canBuy) return;
       analyticsService.trackNow('extra_device_buy_tapped', { source, price_now: offer.priceNow });
       const pending = await purchase.buy(offer, checkoutMode);
       // A user who has left the screen meanwhile isn't brought back: the next tap finds the payment again.
