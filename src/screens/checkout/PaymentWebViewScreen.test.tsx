@@ -185,6 +185,33 @@ test.each([
   expect(screen.queryByText('Could not open YooKassa confirmation page.')).toBeNull();
 });
 
+test('a page that breaks off during a silent check says so, and closing that leads back to the order', async () => {
+  let answer = () => {};
+  const noAnswer = { success: false, error: 'Network Error' } as const;
+  ask.mockReturnValueOnce(new Promise((done) => (answer = () => done(noAnswer)))).mockResolvedValue(noAnswer);
+  const { route } = await open();
+  await wait(2600);
+  act(() => web.onError(PAGE));
+  answer();
+  await wait(0);
+  expect(screen.getByText('Payment is still processing')).toBeTruthy();
+  fireEvent.press(screen.getByText('Close'));
+  expect(route()?.name).toBe('About');
+});
+
+test('a payment whose last page breaks off may have been made, and is found when the service knows', async () => {
+  const { route } = await open();
+  act(() => {
+    expect(web.shouldLoad('https://bank.example/3ds')).toBe(true);
+    web.onError('https://bank.example/3ds');
+  });
+  await wait(0);
+  expect(screen.getByText('Payment is still processing')).toBeTruthy();
+  status = 'succeeded';
+  await wait(2600);
+  expect(route()?.name).toBe('About');
+});
+
 test('other links are stopped with one notice, and an untrusted page is never loaded', async () => {
   const { unmount } = await open();
   act(() => {

@@ -62,6 +62,10 @@ export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exit
   let awaited: object | null = null;
   let isFinished = false;
   let isBankOpen = false;
+  /** Nothing is left on the page that the user could go on with. */
+  let isBroken = false;
+  /** The user has gone on from the first page, and may have paid before the service knows. */
+  let isUnderWay = false;
   let wasBlockedShown = false;
   let isAbandoned = false;
 
@@ -174,12 +178,12 @@ export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exit
   }
 
   /** The page can't go on, but the money may have left all the same: only an unpaid payment ends so. */
-  const endUnlessPaid = () =>
+  const endUnlessPaid = (mayBePaid = false) =>
     runInFront(async (signal) => {
       let isUnpaid = false;
       const isSettled = await settle(1, signal, () => (isUnpaid = true)).catch(() => false);
       if (isSettled || signal.aborted) return;
-      if (isUnpaid) finishWith('paymentErrorTitle', 'openPageFailed');
+      if (isUnpaid && !mayBePaid) finishWith('paymentErrorTitle', 'openPageFailed');
       else showPending();
     });
 
@@ -279,7 +283,10 @@ export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exit
         void openBank(url);
         return false;
       }
-      if (isHttpsUrl(url)) return true;
+      if (isHttpsUrl(url)) {
+        isUnderWay ||= url !== confirmationUrl;
+        return true;
+      }
       const url_scheme = getUrlScheme(url) ?? 'invalid';
       trackFailure('payment_navigation_blocked', 'PAYMENT_URL_BLOCKED', { url_scheme }, 'warning');
       if (!wasBlockedShown) show({ title: 'paymentErrorTitle', message: 'blockedNavigation' });
@@ -288,18 +295,19 @@ export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exit
     },
 
     fail(url: string): void {
+      isBroken = true;
       if (isPaymentReturnUrl(url)) checkVisibly();
       else if (isAllowedPaymentAppUrl(url)) void openBank(url);
-      else if (isHttpsUrl(url) && !running && !isFinished && !isBankOpen) {
+      else if (isHttpsUrl(url) && !awaited && !isFinished && !isBankOpen) {
         trackFailure('payment_failed', 'PAYMENT_WEBVIEW_ERROR', { url_scheme: getUrlScheme(url) });
-        void endUnlessPaid();
+        void endUnlessPaid(isUnderWay);
       }
     },
 
     closeFeedback(): void {
       const { feedback } = state.get();
       show(null);
-      if (feedback?.isEnd) exits.back();
+      if (feedback?.isEnd || isBroken) exits.back();
     },
   };
 }
