@@ -4,11 +4,12 @@ import { onReturn } from '@/platform/appState/onReturn';
 import { delay } from '@/tools/withTimeout';
 
 /** The service may learn only a moment after the user that a bank has paid. */
-const PAUSES_MS = [0, 15_000, 15_000];
+const QUESTIONS = 3;
+const PAUSE_MS = 15_000;
 
 /**
  * Asks what became of payments, now and on each way back from a bank, until the result is called. `ask` answers
- * whether one may still go through. The screens named tell of it by themselves.
+ * whether one may still go through. The screens named tell of it by themselves, so the questions wait until they close.
  */
 export function askAfterBank(ask: () => Promise<boolean>, telling: string[]): () => void {
   let latest = 0;
@@ -18,9 +19,13 @@ export function askAfterBank(ask: () => Promise<boolean>, telling: string[]): ()
   };
   const begin = async () => {
     const mine = ++latest;
-    for (const pause of PAUSES_MS) {
-      if (pause) await delay(pause);
-      if (mine !== latest || isTold() || !(await ask())) return;
+    let asked = 0;
+    while (mine === latest && asked < QUESTIONS) {
+      if (!isTold()) {
+        if (!(await ask())) return;
+        asked++;
+      }
+      await delay(PAUSE_MS);
     }
   };
   void begin();

@@ -11,6 +11,7 @@ import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { allowVpn, place } from '@/core/testing';
 import { OpenPaymentsBridge, VpnNativeBridge, WidgetThemeBridge, WidgetVpnBridge } from './bridges';
 import * as deepLinks from '@/navigation/deepLinks';
+import { rootNavigationRef } from '@/navigation/navigate';
 import { DeepLinkHandler } from './DeepLinkHandler';
 
 const refreshSubscription = jest.fn(async () => undefined);
@@ -107,18 +108,36 @@ test('the link that started the application acts once, however often the interfa
   expect(follow.mock.calls.map(([link]) => link)).toEqual(['zavoruzazu://disconnect', 'zavoruzazu://home']);
 });
 
-test('what became of open payments is asked at the start and on the way back, until the service knows', async () => {
-  const settle = jest.spyOn(paymentStatus, 'settleOpenPayments').mockResolvedValue(true);
-  settle.mockResolvedValueOnce(false);
+function renderOpenPayments() {
   const session = { isAuthenticated: true, user: { id: '1' } } as unknown as AuthContextValue;
   render(
     <AuthContext.Provider value={session}>
       <OpenPaymentsBridge />
     </AuthContext.Provider>,
   );
+}
+
+test('what became of open payments is asked at the start and on the way back, until the service knows', async () => {
+  const settle = jest.spyOn(paymentStatus, 'settleOpenPayments').mockResolvedValue(true);
+  settle.mockResolvedValueOnce(false);
+  renderOpenPayments();
   expect(settle).toHaveBeenCalledTimes(1);
   await jest.advanceTimersByTimeAsync(60_000);
   expect(settle).toHaveBeenCalledTimes(2);
   appEvents.emit('YooKassaReturn', {});
   expect(settle).toHaveBeenCalledTimes(3);
+});
+
+test('who leaves the payment page before the service knows of the payment is told of it all the same', async () => {
+  const settle = jest.spyOn(paymentStatus, 'settleOpenPayments').mockResolvedValue(true);
+  jest.spyOn(rootNavigationRef, 'isReady').mockReturnValue(true);
+  const routes = [{ name: 'Checkout' }, { name: 'PaymentWebView' }];
+  jest.spyOn(rootNavigationRef, 'getRootState').mockReturnValue({ routes } as never);
+  renderOpenPayments();
+  // The page tells of it by itself, however long it is open.
+  await jest.advanceTimersByTimeAsync(40_000);
+  expect(settle).not.toHaveBeenCalled();
+  routes.pop();
+  await jest.advanceTimersByTimeAsync(60_000);
+  expect(settle).toHaveBeenCalledTimes(1);
 });
