@@ -211,12 +211,20 @@ test('a payment that was made meanwhile is told of when the user comes back, a d
   expect(shop.charges()).toHaveLength(1);
 });
 
-test('a plan that another device of the account has bought meanwhile is told of before it is paid again', async () => {
-  await openCheckout(MONTH, { subscription: null });
+test('a plan that another device has bought meanwhile is told of, and no way to pay for it again stays', async () => {
+  const { open, routes } = await openCheckout(MONTH, { subscription: null });
+  await pay('399');
+  await waitFor(() => expect(route()?.name).toBe('PaymentWebView'));
+  await back();
+  await back();
+  await open('Checkout', MONTH);
+  await screen.findByText('Return to payment');
   shop.turn('plan-paid');
   await pay('399');
   await waitFor(() => expect(told()).toEqual([expect.stringMatching(/^Your previous payment went through/)]));
-  expect(shop.payments()).toHaveLength(0);
+  await waitFor(() => expect(routes()).toEqual(['Main']));
+  expect(shop.payments()).toHaveLength(1);
+  expect(tracked('checkout_abandoned')).toEqual([]);
 });
 
 test('a payment that is found out while the checkout is in view no longer waits there', async () => {

@@ -117,7 +117,11 @@ export function createCheckoutFlow(checkoutSessionId: string, exits: Exits) {
     if (await isPaidMeanwhile()) return readPending();
     if (isPaid) return exits.leave();
     if (payer.saveEmail && !(await payer.saveEmail())) return;
-    if (planId !== ADDON && (await tellOfOtherPurchase(payer))) return readPending();
+    if (planId !== ADDON && (await tellOfOtherPurchase(payer))) {
+      // A payment that was left open here would still take money, for a second term.
+      isPaid = true;
+      return exits.leave();
+    }
     if (!isSameAccount()) return;
 
     const reportFailure = (details: object, errorCode: string) =>
@@ -197,7 +201,7 @@ export function createCheckoutFlow(checkoutSessionId: string, exits: Exits) {
 
     /** The screen closes. An order that went on to its payment isn't abandoned, even if the user came back. */
     close(order: CheckoutOrder): void {
-      if (isLeftForPayment || !isSameSession()) return;
+      if (isLeftForPayment || isPaid || !isSameSession()) return;
       const payload = {
         reason: 'checkout_screen_closed',
         plan_id: order.planId,

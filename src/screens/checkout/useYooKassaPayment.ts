@@ -33,7 +33,10 @@ export function useYooKassaPayment(order: CheckoutOrder, checkoutSessionId: stri
         if (routes[index - 1]?.name === 'Plans') navigation.goBack();
         else navigation.dispatch(StackActions.replace('Plans', { context, source }));
       },
-      leave: () => navigation.goBack(),
+      // Who has gone elsewhere meanwhile leaves it on the way back.
+      leave: () => {
+        if (navigation.isFocused()) navigation.goBack();
+      },
       say: (textKey) => showAlert(t('checkout.paymentError'), t(textKey)),
       sayFailure: (code) => {
         // An earlier payment that went through is no error.
