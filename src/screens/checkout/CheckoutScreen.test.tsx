@@ -85,7 +85,9 @@ test('what is shown is what is paid; renewal is only what the user chose', async
   await back();
   await screen.findByText(/^You have an unfinished payment/);
   await press('Return to payment');
-  expect(route()).toMatchObject({ name: 'PaymentWebView', params: { paymentId: payment!.id } });
+  await waitFor(() =>
+    expect(route()).toMatchObject({ name: 'PaymentWebView', params: { paymentId: payment!.id } }),
+  );
   await back();
   await back();
   expect(routes()).toEqual(['Main']);
@@ -211,7 +213,10 @@ test('a payment that was made meanwhile is told of when the user comes back, a d
   expect(shop.charges()).toHaveLength(1);
 });
 
-test('a plan that another device has bought meanwhile is told of, and no way to pay for it again stays', async () => {
+test.each([
+  ['the button', () => pay('399')],
+  ['the way back to an open payment', () => press('Return to payment')],
+])('a plan that another device has bought meanwhile is not paid for again by %s', async (_name, goOn) => {
   const { open, routes } = await openCheckout(MONTH, { subscription: null });
   await pay('399');
   await waitFor(() => expect(route()?.name).toBe('PaymentWebView'));
@@ -220,7 +225,7 @@ test('a plan that another device has bought meanwhile is told of, and no way to 
   await open('Checkout', MONTH);
   await screen.findByText('Return to payment');
   shop.turn('plan-paid');
-  await pay('399');
+  await goOn();
   await waitFor(() => expect(told()).toEqual([expect.stringMatching(/^Your previous payment went through/)]));
   await waitFor(() => expect(routes()).toEqual(['Main']));
   expect(shop.payments()).toHaveLength(1);

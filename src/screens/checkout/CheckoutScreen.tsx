@@ -144,8 +144,8 @@ function Checkout() {
           plans={prices.data}
           isChecking={running === 'check'}
           isPaying={isPaying}
-          onCheck={() => void flow.resume(order)}
-          onReturn={flow.returnToPage}
+          onCheck={() => void flow.resume(order, subscription)}
+          onReturn={() => void flow.returnToPage(subscription)}
         />
       ) : null}
       {isPayable && !isMember && !hasOwnEmail ? (

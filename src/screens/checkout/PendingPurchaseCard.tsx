@@ -46,7 +46,13 @@ export function PendingPurchaseCard(props: PendingPurchaseCardProps) {
       </View>
       <CRText tone="primary">{t(result ? created : 'paymentErrors.PAYMENT_UNKNOWN')}</CRText>
       {hasPage ? (
-        <CRButton size="md" title={t('payment.resume')} onPress={onReturn} disabled={isPaying} />
+        <CRButton
+          size="md"
+          title={t('payment.resume')}
+          loading={isChecking}
+          disabled={isPaying}
+          onPress={onReturn}
+        />
       ) : (
         <CRButton
           size="md"

@@ -89,15 +89,21 @@ export function createCheckoutFlow(checkoutSessionId: string, exits: Exits) {
   }
 
   /** Another device of the account may have bought the plan meanwhile: who pays now should know. */
-  async function tellOfOtherPurchase({ subscription }: Payer): Promise<boolean> {
+  async function endIfBought(planId: string, subscription: Subscription | null): Promise<boolean> {
+    if (planId === ADDON) return false;
     const me = await withTimeout(apiService.getMobileMe(), ANSWER_WITHIN_MS, () => null);
     const isNews = paidUntil(me?.data?.subscription) > paidUntil(subscription) + DAY_MS;
     if (!isNews || !isSameSession()) return false;
     // It may as well have been the payment that was left open here.
-    if (await settleOpenPayments()) return true;
+    const isTold = await settleOpenPayments();
     if (!isSameSession()) return false;
-    exits.sayFailure('PREVIOUS_SUCCEEDED');
-    void notifySubscriptionChanged('previous_succeeded');
+    if (!isTold) {
+      exits.sayFailure('PREVIOUS_SUCCEEDED');
+      void notifySubscriptionChanged('previous_succeeded');
+    }
+    // A payment that was left open here would still take money, for a second term.
+    isPaid = true;
+    exits.leave();
     return true;
   }
 
@@ -117,11 +123,7 @@ export function createCheckoutFlow(checkoutSessionId: string, exits: Exits) {
     if (await isPaidMeanwhile()) return readPending();
     if (isPaid) return exits.leave();
     if (payer.saveEmail && !(await payer.saveEmail())) return;
-    if (planId !== ADDON && (await tellOfOtherPurchase(payer))) {
-      // A payment that was left open here would still take money, for a second term.
-      isPaid = true;
-      return exits.leave();
-    }
+    if (await endIfBought(planId, payer.subscription)) return;
     if (!isSameAccount()) return;
 
     const reportFailure = (details: object, errorCode: string) =>
@@ -155,6 +157,18 @@ export function createCheckoutFlow(checkoutSessionId: string, exits: Exits) {
     exits.toNewPrices(order);
   }
 
+  async function goOnWithPending(
+    subscription: Subscription | null,
+    work: (pending: PendingPurchase) => Promise<void>,
+  ): Promise<void> {
+    const { pending } = state.get();
+    if (!pending) return;
+    await run('check', async () => {
+      if (await endIfBought(pending.request.tariffId, subscription)) return;
+      if (isSameSession()) await work(pending);
+    });
+  }
+
   async function check({ request }: PendingPurchase, order: CheckoutOrder): Promise<void> {
     const { context, source } = order;
     try {
@@ -181,16 +195,14 @@ export function createCheckoutFlow(checkoutSessionId: string, exits: Exits) {
     pay: (order: CheckoutOrder, payer: Payer) => run('payment', () => create(order, payer)),
 
     /** Finds out what became of the pending purchase, and goes on with it. */
-    async resume(order: CheckoutOrder): Promise<void> {
-      const { pending } = state.get();
-      if (pending) await run('check', () => check(pending, order));
-    },
+    resume: (order: CheckoutOrder, subscription: Subscription | null) =>
+      goOnWithPending(subscription, (pending) => check(pending, order)),
 
     /** Back to the provider's page of the pending purchase. */
-    returnToPage(): void {
-      const { result, request } = state.get().pending ?? {};
-      if (result && request) goOn(result, paramsOf(request));
-    },
+    returnToPage: (subscription: Subscription | null) =>
+      goOnWithPending(subscription, async ({ result, request }) => {
+        if (result) goOn(result, paramsOf(request));
+      }),
 
     /** Learns until the result is called that a payment has gone through, on its page or found out elsewhere. */
     open: () =>
