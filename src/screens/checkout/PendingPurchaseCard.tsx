@@ -45,23 +45,13 @@ export function PendingPurchaseCard(props: PendingPurchaseCardProps) {
         )}
       </View>
       <CRText tone="primary">{t(result ? created : 'paymentErrors.PAYMENT_UNKNOWN')}</CRText>
-      {hasPage ? (
-        <CRButton
-          size="md"
-          title={t('payment.resume')}
-          loading={isChecking}
-          disabled={isPaying}
-          onPress={onReturn}
-        />
-      ) : (
-        <CRButton
-          size="md"
-          title={t('checkout.checkAndContinue')}
-          loading={isChecking}
-          disabled={isPaying}
-          onPress={onCheck}
-        />
-      )}
+      <CRButton
+        size="md"
+        title={t(hasPage ? 'payment.resume' : 'checkout.checkAndContinue')}
+        loading={isChecking}
+        disabled={isPaying}
+        onPress={hasPage ? onReturn : onCheck}
+      />
     </CRCard>
   );
 }
