@@ -253,8 +253,13 @@ export function accountChange(session: Session): AccountChange {
         // The state shows no change of user where the same one signs in again.
         identifyUser(session);
         if (servers) void services.catalogue.refresh(servers);
-        if (tunnel) void services.comeBackTo(tunnel.context.location).then(session.repeatSlotCheck);
-        tunnel = null;
+        if (tunnel) {
+          void services.comeBackTo(tunnel.context.location).then(() => {
+            // The next sign-in may have begun before it was up again.
+            if (!change.isOvertaken()) tunnel = null;
+            session.repeatSlotCheck();
+          });
+        }
 
         services.analytics.trackNow(
           'auth_succeeded',
@@ -279,6 +284,7 @@ export function accountChange(session: Session): AccountChange {
     async logout() {
       if (loggingOut) return;
       loggingOut = true;
+      tunnel = null;
       try {
         const change = await beginChange();
         try {

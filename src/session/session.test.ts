@@ -161,6 +161,17 @@ describe('entering a session', () => {
     expect(services.comeBackTo.mock.calls).toEqual(comesBack ? [[location]] : []);
   });
 
+  test('a tunnel that a failed sign-in took down stays down after a logout', async () => {
+    const { session, services } = testSession();
+    services.vpn.getSnapshot.mockReturnValueOnce(snapshotOf('connected'));
+    services.catalogue.clearCache.mockRejectedValue(new Error('disk full'));
+    await expect(session.signInWithBackendSession('b', BOB, null)).rejects.toThrow('disk full');
+    services.catalogue.clearCache.mockReset();
+    await session.logout();
+    await session.signInWithBackendSession('b', BOB, null);
+    expect(services.comeBackTo).not.toHaveBeenCalled();
+  });
+
   test('a bound user is no guest, an unbound one only when entered as a guest', async () => {
     const { session } = testSession();
     await session.signInWithBackendSession('t', BOB, null, { guestMode: true, role: 'child' });

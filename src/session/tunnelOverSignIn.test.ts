@@ -50,12 +50,13 @@ test('the tunnel comes back also where the service can be reached through it onl
   await endConnection();
 });
 
-test.each<[string, number | null, boolean?]>([
+test.each<[string, number | null, string?]>([
   ['comes back under the new account', null],
-  ['comes back also after a sign-in that hangs and is begun again', null, true],
+  ['comes back also after a sign-in that hangs and is begun again', null, 'hangs'],
+  ['comes back also when the next sign-in follows at once', null, 'has ended'],
   ['stays down when the user switches off as it begins', 0],
   ['stays down when the user switches off in the middle of it', 300],
-])('the tunnel of who signs in anew %s', async (_what, offAfterMs, isRepeated = false) => {
+])('the tunnel of who signs in anew %s', async (_what, offAfterMs, earlierOne = '') => {
   await prepareConnection([berlin]);
   const connecting = vpnMachine.connect(berlin);
   await pass(100);
@@ -69,12 +70,12 @@ test.each<[string, number | null, boolean?]>([
   const signIn = () =>
     session.signInWithBackendSession('new token', { id: '2', name: 'Bob' }, subscription());
 
-  if (isRepeated) {
+  if (earlierOne === 'hangs') {
     simulated.keychain.controls.delayNext('setGenericPassword', 1500);
     signIn().catch(() => undefined);
     await pass(1000);
   }
-  const signingIn = signIn();
+  const signingIn = earlierOne === 'has ended' ? signIn().then(signIn) : signIn();
   if (offAfterMs !== null) {
     await pass(offAfterMs);
     void executeWidgetVpnAction('disconnect');
