@@ -1,4 +1,4 @@
-import { writeFlag } from '@/core/flags';
+import { readFlag, writeFlag } from '@/core/flags';
 import { api } from '@/api/transport';
 import { APP_STORAGE_KEYS } from '@/core/storageKeys';
 import { getDeviceId } from '@/core/identity';
@@ -184,7 +184,6 @@ export function accountChange(session: Session): AccountChange {
       const token = accessToken?.trim();
       if (!token) throw new Error('The sign-in answer has no access token');
 
-      const wasGuest = session.store.get().isGuestMode;
       const change = await beginChange();
       const giveWay = () => {
         if (change.isOvertaken()) throw new SessionChanged();
@@ -202,7 +201,9 @@ export function accountChange(session: Session): AccountChange {
         await services.vpn.disconnect({ isSwitchOff: false });
         await quietly(services.clearPresencePulse);
         // An unsent message to support goes along with its author: a guest who signs in, or the same user again.
-        const isAuthor = wasGuest || (user !== null && (await storage.getAccountId()) === String(user.id));
+        const isAuthor =
+          (await readFlag(APP_STORAGE_KEYS.guestMode)) ||
+          (user !== null && (await storage.getAccountId()) === String(user.id));
         const typed = isAuthor ? await readSupportTexts() : [];
         giveWay();
         await wipePreviousAccount(change);

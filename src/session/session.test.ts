@@ -115,10 +115,9 @@ describe('entering a session', () => {
     ['an owner who signs in again', {}, ANN, 'It says "blocked"'],
   ])('what %s typed to support goes on only with the one who typed it', async (_who, stored, next, draft) => {
     await storeSession({ ...stored, '@corvath:support_draft': 'It says "blocked"' });
-    const { session, api } = testSession();
-    api.getMobileMe.mockResolvedValue({ success: false });
+    const { session } = testSession();
+    // As with a link that starts the application.
     start(session);
-    await settle();
     await session.signInWithBackendSession('new token', next, null);
     expect(await storage.getString('@corvath:support_draft')).toBe(draft);
   });
