@@ -6,12 +6,14 @@ import { setSlotChecker } from '@/vpn/deviceSlot';
 import { setAccountReader } from '@/vpn/gates';
 import { withoutPlaceholders } from './placeholders';
 import type { Session } from './session';
-import { onChange } from './state';
+import { INITIAL_STATE, onChange } from './state';
 
 const BEAT_MS = 300_000;
 
 /** Restores the stored session and keeps what depends on the state in step with it, until the result is called. */
 export function startSession(session: Session): () => void {
+  // Each window begins like the first one, and tells of a session that has ended without a window.
+  session.store.patch({ ...INITIAL_STATE, isSessionEnded: session.store.get().isSessionEnded });
   const stops = [
     keepSnapshot(session),
     keepIdentity(session),
@@ -33,8 +35,8 @@ export function startSession(session: Session): () => void {
     session.cancelMeRefresh();
     setAuthErrorHandler(null);
     setAuthRefreshFailedHandler(null);
+    setAccountReader(null);
     setSlotChecker(null);
-    // The account's reader stays: a tunnel that comes back without a window may ask whether the plan has renewed.
   };
 }
 

@@ -1,0 +1,86 @@
+import { act, render, screen } from '@testing-library/react-native';
+import { useEffect } from 'react';
+import { Text } from 'react-native';
+import { sessionHandlers } from '@/api/sessionHandlers';
+import { saveOfflineSession } from '@/core/offlineSession';
+import { storage } from '@/core/storage';
+import { simulated } from '@/platform/testing';
+import { AuthProvider } from './AuthProvider';
+import { sessionServices } from './services';
+import { jwt, subscription, type testSession } from './testSession';
+import type { AuthContextValue } from './types';
+import { useAuth } from './useAuth';
+
+/** Android takes windows away and makes new ones, while a tunnel keeps the process. */
+
+jest.mock('./services', () => ({
+  sessionServices: jest.requireActual('./testSession').testSession().services,
+}));
+const { api, vpn } = sessionServices as unknown as ReturnType<typeof testSession>['services'];
+
+const ANN = { id: '1', name: 'Ann', email: 'ann@example.org' };
+const BOB = { id: '2', name: 'Bob', email: 'bob@example.org' };
+const OF_BOB = jwt(3600, 'of Bob');
+
+let auth: AuthContextValue;
+
+function Interface() {
+  const value = useAuth();
+  useEffect(() => {
+    auth = value;
+  });
+  const { authHydrating, isAuthenticated, user } = value;
+  return <Text testID="name">{authHydrating ? 'launch' : isAuthenticated ? user?.name : 'nobody'}</Text>;
+}
+
+async function openWindow() {
+  const window = render(
+    <AuthProvider>
+      <Interface />
+    </AuthProvider>,
+  );
+  await pass(100);
+  return window;
+}
+
+const pass = (ms: number) => act(() => jest.advanceTimersByTimeAsync(ms));
+const shown = () => screen.getByTestId('name').props.children as string;
+
+beforeEach(async () => {
+  jest.useFakeTimers();
+  await storage.clearAll();
+  await storage.setAuthToken(jwt(3600, 'of Ann'));
+  await storage.setOnboardingCompleted(true);
+  await saveOfflineSession({ user: ANN, subscription: subscription() });
+});
+afterEach(() => {
+  jest.clearAllMocks();
+  jest.useRealTimers();
+});
+
+test.each([
+  ['once it is open', 0, 'Ann'],
+  ['while it starts', 3500, 'launch'],
+])('a sign-in that Telegram confirms to the next window %s shows there', async (_when, startMs, before) => {
+  vpn.disconnect.mockReset();
+  const first = await openWindow();
+  api.getTelegramLinkToken.mockResolvedValue({ success: true, data: { link_token: 'abc' } });
+  void auth.startTelegramLinking();
+  await pass(100);
+  first.unmount();
+  if (startMs) simulated.keyValue.controls.delayNext('getItem', startMs);
+  await openWindow();
+  expect(shown()).toBe(before);
+  const data = { status: 'linked', accessToken: OF_BOB, user: BOB, subscription: null, role: 'owner' };
+  api.getTelegramLoginStatus.mockResolvedValue({ success: true, data });
+  await pass(5000);
+  expect(shown()).toBe('Bob');
+});
+
+test('a window that closes only after the next one has opened leaves that one everything', async () => {
+  const first = await openWindow();
+  await openWindow();
+  first.unmount();
+  await act(async () => sessionHandlers.authErrorHandler?.());
+  expect(auth).toMatchObject({ isAuthenticated: false, isSessionEnded: true });
+});
