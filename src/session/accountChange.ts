@@ -38,6 +38,8 @@ export class SessionChanged extends Error {
 export interface AccountChange extends Pick<SessionActions, 'signInWithBackendSession' | 'logout'> {
   /** Removes the server list, the subscription, the snapshot and the cached answers of whoever was here before. */
   clearAccountData(): Promise<void>;
+  /** A sign-in or logout is under way: what is stored may be partly one account's and partly another's. */
+  isChanging(): boolean;
 }
 
 /** A sign-in or logout on its way. */
@@ -49,12 +51,15 @@ interface Change {
    * meanwhile, and an answer may come later than the new account.
    */
   dropTokens(): Promise<void>;
+  end(): void;
 }
 
 /** Steps that run `quietly` may fail without ending the change: what they leave behind is worth less than that. */
 export function accountChange(session: Session): AccountChange {
   const { services } = session;
   let loggingOut = false;
+  /** The one that has the word: none that it has overtaken. */
+  let underWay: Change | null = null;
   /** The tunnel that sign-ins have taken down: the one that succeeds brings it back, whichever of them took it. */
   let tunnel: VPNSnapshot | null = null;
 
@@ -66,15 +71,20 @@ export function accountChange(session: Session): AccountChange {
       epoch = storage.getSessionEpoch();
       session.forgetAccountMarkers();
     };
-    raiseEpoch();
-    await quietly(() => queryClient.cancelQueries());
-    return {
+    const change: Change = {
       isOvertaken: () => epoch !== storage.getSessionEpoch(),
       dropTokens() {
         raiseEpoch();
         return storage.clearAuth();
       },
+      end() {
+        if (underWay === change) underWay = null;
+      },
     };
+    underWay = change;
+    raiseEpoch();
+    await quietly(() => queryClient.cancelQueries());
+    return change;
   }
 
   function wipePreviousAccount(change: Change): Promise<void> {
@@ -83,7 +93,7 @@ export function accountChange(session: Session): AccountChange {
       session.clearAccountData,
       // Looking for the device's backend id falls back to this entry, which may hold the previous account's.
       () => quietly(async () => storage.setString(APP_STORAGE_KEYS.deviceId, await getDeviceId())),
-      // Once more: a signed-out device may have begun to register a guest meanwhile.
+      // Once more, for what screens have asked since.
       change.dropTokens,
     ]);
   }
@@ -278,6 +288,7 @@ export function accountChange(session: Session): AccountChange {
         if (access.hasAccess || access.canConnect) session.scheduleMeRefresh(FOLLOW_UP_DELAY_MS);
       } finally {
         if (!entered && !change.isOvertaken()) await endBrokenSession(change, token);
+        change.end();
         reviveMountedQueries();
       }
     },
@@ -297,11 +308,11 @@ export function accountChange(session: Session): AccountChange {
             { status: 'failed', errorCode: 'LOGOUT_FAILED', severity: 'warning' },
           );
           await leaveByForce(change);
+        } finally {
+          change.end();
         }
       } finally {
         loggingOut = false;
-        // Not before the tokens are gone: the sign-in screens could go on with them.
-        session.set({ authHydrating: false });
         reviveMountedQueries();
       }
     },
@@ -319,6 +330,8 @@ export function accountChange(session: Session): AccountChange {
         ],
       );
     },
+
+    isChanging: () => underWay !== null,
   };
 }
 

@@ -12,6 +12,7 @@ import { isUnderWay } from '@/vpn/rules';
 import { readSupportTexts } from './accountChange';
 import { LOADING_USER, loadingSubscription } from './placeholders';
 import type { Session } from './session';
+import { SIGNED_OUT } from './state';
 import { hasUsableToken, isTokenExpired } from './tokenExpiry';
 
 type LocalSessionDecision = 'show_signin' | 'clear_expired' | 'restore_cached';
@@ -28,6 +29,7 @@ export function resolveLocalSessionDecision(
 
 const PATIENCE_MS = 4000;
 const ASK_AGAIN_MS = 250;
+const CHANGE_LIMIT_MS = 10_000;
 
 /**
  * Some phones' keychains can't be read in the first moments of a start. In the background the pause stands still, so
@@ -61,7 +63,7 @@ export function coldStart(session: Session): ColdStart {
       return null;
     }
     const unfinishedSignIn = await storage.getString(APP_STORAGE_KEYS.unfinishedSignIn);
-    if (unfinishedSignIn) {
+    if (unfinishedSignIn && same()) {
       try {
         // The stored refresh token may still be the previous account's.
         if (unfinishedSignIn !== BOTH_TOKENS_STORED) await storage.clearRefreshToken();
@@ -71,7 +73,7 @@ export function coldStart(session: Session): ColdStart {
         await quietly(() => storage.setStrings(typed));
       } catch {
         // What can't be removed mustn't be shown as the new account's. The next start tries again.
-        await storage.clearAuth().catch(() => undefined);
+        if (same()) await storage.clearAuth().catch(() => undefined);
         if (same()) showSignedOut();
         return null;
       }
@@ -92,7 +94,7 @@ export function coldStart(session: Session): ColdStart {
     const decision = resolveLocalSessionDecision(accessToken, refreshToken, isExpired);
     if (decision === 'show_signin') {
       const onboarded = await storage.getOnboardingCompleted().catch(() => false);
-      const entered = !onboarded && (await session.startGuestTrial());
+      const entered = !onboarded && same() && (await session.startGuestTrial());
       if (entered) session.set({ authHydrating: false });
       else if (same()) showSignedOut();
       return null;
@@ -159,24 +161,40 @@ export function coldStart(session: Session): ColdStart {
     }
   }
 
+  /**
+   * A window may be closed and opened again in the middle of a change of account. Where that takes long, the sign-in
+   * screens show meanwhile.
+   */
+  async function awaitChange(): Promise<void> {
+    for (let waited = 0; session.isChanging(); waited += ASK_AGAIN_MS) {
+      if (waited === CHANGE_LIMIT_MS) session.set({ ...SIGNED_OUT, authHydrating: false });
+      await delay(ASK_AGAIN_MS);
+    }
+  }
+
   return {
     async bootstrapAuth() {
-      if (running) return;
-      running = true;
-      const same = session.sameAccount();
       let isGuest: boolean | null = null;
       let mayRepeat = true;
-      try {
-        isGuest = await restore();
-      } catch {
-        mayRepeat = false;
-        if (await hasUsableToken().catch(() => false)) {
-          isGuest = await readFlag(APP_STORAGE_KEYS.guestMode).catch(() => false);
-        } else if (same()) {
-          session.set({ isAuthenticated: false, userRole: 'unknown', authHydrating: false });
+      let same: () => boolean;
+      do {
+        if (session.isChanging()) await awaitChange();
+        if (running) return;
+        running = true;
+        same = session.sameAccount();
+        try {
+          isGuest = await restore();
+        } catch {
+          mayRepeat = false;
+          if (await hasUsableToken().catch(() => false)) {
+            isGuest = await readFlag(APP_STORAGE_KEYS.guestMode).catch(() => false);
+          } else if (same()) {
+            showSignedOut();
+          }
         }
-      }
-      running = false;
+        running = false;
+        // A change that came in between has the word, unless it has failed.
+      } while (!same() && session.store.get().authHydrating);
       if (isGuest !== null) await revalidate(isGuest, mayRepeat);
       session.set({ initialSubscriptionSyncPending: false });
     },

@@ -20,6 +20,7 @@ import type { SessionActions, SessionState } from './types';
 
 const FOLLOW_UP_DELAY_MS = 1500;
 const CATALOGUE_DELAY_MS = 350;
+const LOOK_AGAIN_MS = 250;
 
 type GuestRegistrationOutcome = 'stale' | 'enter' | 'fallback';
 
@@ -173,7 +174,9 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
   });
 
   return {
-    startGuestTrial() {
+    async startGuestTrial() {
+      // In the middle of a sign-in or logout, the stored tokens aren't a guest's to use or to replace.
+      while (session.isChanging()) await delay(LOOK_AGAIN_MS);
       session.leaveEndedAccount();
       return register();
     },

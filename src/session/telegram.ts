@@ -152,7 +152,6 @@ export function telegram(session: Session): TelegramOperations {
         await removeEach([APP_STORAGE_KEYS.pendingTrialAfterAuth, APP_STORAGE_KEYS.telegramAuthMode]);
         return true;
       } catch (error) {
-        session.set({ isLoading: false, authHydrating: false });
         fail({ reason: messageOf(error) }, 'TELEGRAM_AUTH_THROW', 'error');
         throw error;
       }

@@ -58,6 +58,40 @@ afterEach(() => {
   jest.useRealTimers();
 });
 
+const signIn = () => auth.signInWithBackendSession(OF_BOB, BOB, subscription({ id: '8' }));
+const logOut = () => auth.logout();
+const endSession = async () => {
+  void signIn().catch(() => undefined);
+  await sessionHandlers.authErrorHandler?.();
+};
+
+test.each([
+  ['a sign-in that succeeds', signIn, 5, true, 'launch', 'Bob'],
+  ['a sign-in that fails', signIn, 5, false, 'launch', 'Ann'],
+  ['a sign-in that succeeds late', signIn, 15, true, 'nobody', 'Bob'],
+  ['a sign-in that fails late', signIn, 15, false, 'nobody', 'Ann'],
+  ['a logout', logOut, 5, true, 'launch', 'nobody'],
+  ['a sign-in that the end of the session overtakes', endSession, 5, true, 'launch', 'nobody'],
+])('windows that are opened during %s', async (_what, change, seconds, isDone, meanwhile, afterwards) => {
+  const first = await openWindow();
+  expect(shown()).toBe('Ann');
+  vpn.disconnect.mockImplementation(async () => {
+    await new Promise((resolve) => setTimeout(resolve, seconds * 1000));
+    if (!isDone) throw new Error('no service');
+  });
+  change().catch(() => undefined);
+  await pass(100);
+  first.unmount();
+  (await openWindow()).unmount();
+  await openWindow();
+  expect(shown()).toBe('launch');
+  await pass(seconds * 1000 - 1000);
+  expect(shown()).toBe(meanwhile);
+  await pass(2000);
+  expect(shown()).toBe(afterwards);
+  expect((await storage.getAuthToken()) === OF_BOB).toBe(afterwards === 'Bob');
+});
+
 test.each([
   ['once it is open', 0, 'Ann'],
   ['while it starts', 3500, 'launch'],
@@ -74,6 +108,24 @@ test.each([
   const data = { status: 'linked', accessToken: OF_BOB, user: BOB, subscription: null, role: 'owner' };
   api.getTelegramLoginStatus.mockResolvedValue({ success: true, data });
   await pass(5000);
+  expect(shown()).toBe('Bob');
+});
+
+test('in the next window a sign-in that hangs may be begun again, but no guest comes between', async () => {
+  const first = await openWindow();
+  vpn.disconnect.mockReset().mockReturnValueOnce(new Promise(() => undefined));
+  void signIn();
+  first.unmount();
+  const second = await openWindow();
+  await pass(10_000);
+  void auth.startGuestTrial();
+  await pass(1000);
+  expect(shown()).toBe('nobody');
+  expect(api.registerAppUser).not.toHaveBeenCalled();
+  void signIn();
+  await pass(100);
+  second.unmount();
+  await openWindow();
   expect(shown()).toBe('Bob');
 });
 
