@@ -1,7 +1,6 @@
 import { mayBeRemoved } from '@/api/endpoints/devices';
 import type { SessionRole } from '@/core/records';
 import { isWithinLast } from '@/tools/dates';
-import { singleFlight } from '@/tools/singleFlight';
 import { resolveSubscriptionAccess } from '@/core/subscription';
 import { delay } from '@/tools/withTimeout';
 import { onReturn } from '@/platform/appState/onReturn';
@@ -125,12 +124,11 @@ export function deviceSlotBlocker(session: Session): DeviceSlotBlocker {
     return { ok: true };
   };
 
-  // Shared, since a second logout would not wait for the first, and its guest would be wiped by it.
-  const cancel = singleFlight(async () => {
+  const cancel = async () => {
     services.analytics.trackNow('device_limit_logout');
     await session.logout();
     await session.startGuestTrial();
-  });
+  };
 
   async function showReportedLimit(errorData: unknown): Promise<void> {
     const key = slotKey(store.get());
