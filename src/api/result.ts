@@ -62,6 +62,11 @@ export function handleError(failure: unknown): ApiFailure {
   return withCode(result, firstPresent(body, ['errorCode', 'error_code', 'code']));
 }
 
+/** The service has said no. Out of order, or asked too often, it may say something else a moment later. */
+export function isRefused({ httpStatus }: Pick<ApiFailure, 'httpStatus'>): boolean {
+  return Boolean(httpStatus && httpStatus < 500 && httpStatus !== 429);
+}
+
 /** Whether the same request would be refused again. After other refusals, a sign-in or some patience may help. */
 export function isRefusedForGood({ httpStatus = 0 }: ApiFailure): boolean {
   return httpStatus >= 400 && httpStatus < 500 && ![401, 403, 408, 429].includes(httpStatus);

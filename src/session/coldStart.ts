@@ -5,6 +5,7 @@ import { getDeviceId } from '@/core/identity';
 import { loadOfflineSession } from '@/core/offlineSession';
 import { readFlag } from '@/core/flags';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
+import { reopenVpnAccess } from '@/core/subscription';
 import { isWithinLast } from '@/tools/dates';
 import { quietly } from '@/tools/quietly';
 import { delay } from '@/tools/withTimeout';
@@ -106,6 +107,8 @@ export function coldStart(session: Session): ColdStart {
       return null;
     }
 
+    // A change of account that ended with its process has left the connection's gate shut.
+    void quietly(reopenVpnAccess);
     const isGuest = guestMode || storedRole === 'guest';
     session.set({
       userRole: normalizeRole(storedRole, isGuest ? 'guest' : 'unknown'),

@@ -1,4 +1,4 @@
-import type { ApiFailure } from '@/api/result';
+import { isRefused, type ApiFailure } from '@/api/result';
 import { afterInteractions } from '@/tools/afterInteractions';
 import { getAppVersion } from '@/core/config';
 import { getDeviceId, getDeviceName, getDeviceType } from '@/core/identity';
@@ -14,7 +14,6 @@ import { removeEach } from './removeEach';
 import { oncePerAccount } from './oncePerAccount';
 import { unavailableTrialSubscription } from './placeholders';
 import type { Session } from './session';
-import { isRefused } from './signInErrors';
 import { SIGNED_OUT } from './state';
 import type { SessionActions, SessionState } from './types';
 

@@ -6,10 +6,10 @@ import { loadOfflineSession, saveOfflineSession } from '@/core/offlineSession';
 import { queryClient } from '@/queries/queryClient';
 import { storage } from '@/core/storage';
 import { ACCOUNT_KEYS, DEVICE_KEYS } from '@/core/storageKeys';
-import { place } from '@/core/testing';
+import { place, shutVpn } from '@/core/testing';
 import { simulated } from '@/platform/testing';
 import { snapshotOf } from '@/telemetry/testSnapshot';
-import { confirmVpnAccess, isVpnSessionAllowed } from '@/vpn/gates';
+import { confirmVpnAccess, isVpnSessionAllowed, readVpnAccess } from '@/vpn/gates';
 import type { VPNSnapshot } from '@/vpn/types';
 import type { Session } from './session';
 import { jwt, me, subscription, testSession } from './testSession';
@@ -636,6 +636,7 @@ describe('start', () => {
     [{ unanswered: true }, 'none', 'network'],
     [{ unanswered: true }, 'wifi', 'service'],
     [{ httpStatus: 503 }, 'wifi', 'service'],
+    [{ httpStatus: 429 }, 'wifi', 'service'],
     [{ httpStatus: 403 }, 'wifi', null],
     [{ error: 'disk full' }, 'wifi', 'device'],
   ] as const)('after %j over %s a guest awaits: %s', async (failure, network, guestAwaits) => {
@@ -820,6 +821,14 @@ describe('start', () => {
     // The next account doesn't inherit the access.
     storage.invalidateSession();
     expect(await isVpnSessionAllowed()).toBe(false);
+  });
+
+  test('an account that a broken-off sign-in left in its place may ask for a tunnel again', async () => {
+    await storeSession();
+    await shutVpn();
+    start(testSession().session);
+    await settle();
+    expect(await readVpnAccess()).toBe('unsure');
   });
 
   test('offline without a snapshot, placeholders are shown but never stored', async () => {

@@ -11,11 +11,6 @@ export function httpStatusFromError(text: unknown): number | null {
   return match ? Number(match[1]) : null;
 }
 
-/** The service works and has said no; anything else may go better a moment later. */
-export function isRefused({ httpStatus }: ApiFailure): boolean {
-  return Boolean(httpStatus && httpStatus < 500);
-}
-
 /** Why an e-mail sign-in failed, as the screens tell it. */
 export function classifyEmailLoginError(result: ApiResult | null | undefined): EmailErrorKind {
   const code = typeof result?.errorCode === 'string' ? result.errorCode.toLowerCase() : '';

@@ -5,7 +5,6 @@ import { appLog } from '@/core/appLog';
 import { emitDiagnosticsEvent } from '@/core/diagnosticsBus';
 import { trackVpnConnectedPushEvent } from '@/api/pushEvents';
 import type { Location, VlessUriMap } from '@/core/records';
-import { storage } from '@/core/storage';
 import { isWithinLast } from '@/tools/dates';
 import { withTimeout } from '@/tools/withTimeout';
 import { appState } from '@/platform/appState';

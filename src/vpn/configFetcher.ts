@@ -12,7 +12,7 @@ import { DEVICE_LIMIT_ERROR_CODE, reportDeviceLimit } from './deviceSlot';
 import { vpnError } from './errors';
 import { VPNError, type ConfigFetcher } from './types';
 import { validateVlessUriShape } from '@/servers/vlessConfig';
-import type { ApiResult } from '@/api/result';
+import { isRefused, type ApiResult } from '@/api/result';
 import { isWithinLast } from '@/tools/dates';
 import { pause } from '@/platform/appState/inTime';
 
@@ -131,8 +131,7 @@ function registrationError(
   { errorCode, httpStatus }: ApiResult,
   retryable: boolean,
 ): VPNError {
-  // A service that is out of order has refused nothing.
-  const isAnswered = httpStatus === undefined ? errorCode !== undefined : httpStatus < 500;
+  const isAnswered = httpStatus === undefined ? errorCode !== undefined : isRefused({ httpStatus });
   const Kind = isAnswered ? VPNError : Unanswered;
   // The service's own text is in one language.
   const text = errorCode === DEVICE_LIMIT_ERROR_CODE ? 'deviceLimit.title' : 'vpnErrors.connectionFailed';
