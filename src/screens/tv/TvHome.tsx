@@ -7,7 +7,7 @@ import { TvButton } from './TvButton';
 import { TvPanel } from './TvPanel';
 import type { TvPanelName } from './TvSession';
 import { TvText } from './TvText';
-import { tvLocationText } from './useTvLocations';
+import { findListed, tvLocationText } from './useTvLocations';
 import type { TvSessionControls } from './useTvSession';
 
 interface TvHomeProps {
@@ -24,7 +24,7 @@ export function TvHome({ session, locations, open }: TvHomeProps) {
   const { busy, errorKey, texts, isConnected, isChanging } = session;
   const isProtected = isConnected && !isChanging;
   const status = errorKey ?? texts.status;
-  const location = locations?.find(({ id }) => id === session.location?.id) ?? session.location;
+  const location = findListed(session.location, locations) ?? session.location;
   return (
     <View style={styles.sides}>
       <TvPanel style={[styles.protection, isProtected && { backgroundColor: theme.successSubtle }]}>

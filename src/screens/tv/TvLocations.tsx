@@ -1,9 +1,10 @@
 import { StyleSheet, View } from 'react-native';
+import type { Location } from '@/core/records';
 import { useTranslation } from '@/i18n/useTranslation';
 import { TvButton } from './TvButton';
 import { TvHeader } from './TvHeader';
 import { TvText } from './TvText';
-import { tvLocationText, type TvLocationList } from './useTvLocations';
+import { findListed, tvLocationText, type TvLocationList } from './useTvLocations';
 import type { TvSessionControls } from './useTvSession';
 
 interface TvLocationsProps {
@@ -18,6 +19,7 @@ export function TvLocations({ session, locations, onBack, onChosen }: TvLocation
   const { t } = useTranslation();
   const { list, retry } = locations;
   const { busy, errorKey, selected, choose } = session;
+  const chosen = findListed(selected, list);
   return (
     <View style={styles.page}>
       <TvHeader title={t('home.chooseLocation')} onBack={onBack} />
@@ -36,9 +38,9 @@ export function TvLocations({ session, locations, onBack, onChosen }: TvLocation
         />
         {list?.map((location) => (
           <TvButton
-            key={location.id}
+            key={placeKey(location)}
             title={tvLocationText(location)}
-            selected={selected?.id === location.id}
+            selected={location === chosen}
             unavailable={busy}
             onPress={() => choose(location, onChosen)}
             style={styles.choice}
@@ -54,6 +56,11 @@ export function TvLocations({ session, locations, onBack, onChosen }: TvLocation
       ) : null}
     </View>
   );
+}
+
+/** The same in every list: a button that is replaced would lose the focus. No two have the same number. */
+function placeKey({ countryCode, displayIndex = 1, isLte }: Location): string {
+  return `${countryCode} ${displayIndex} ${isLte}`;
 }
 
 const styles = StyleSheet.create({

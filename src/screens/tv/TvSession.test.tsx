@@ -2,6 +2,7 @@ import { act, fireEvent, screen } from '@testing-library/react-native';
 import { apiService } from '@/api/apiService';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { storage } from '@/core/storage';
+import { automaticLocation } from '@/core/storedChoices';
 import { allowVpn, place } from '@/core/testing';
 import { simulated } from '@/platform/testing';
 import type { AuthContextValue } from '@/session/types';
@@ -151,6 +152,27 @@ test('while the service is silent, the stored locations can be chosen', async ()
   await press('Choose server');
   await press('Germany');
   expect([isShown('Not protected'), isShown('Germany')]).toEqual([true, true]);
+  stored.mockRestore();
+});
+
+test('a new list leaves the focus on its place and the tick on the chosen one, whose ids are new', async () => {
+  let bring = (_list: typeof LOCATIONS) => {};
+  getLocations.mockReturnValue(new Promise((resolve) => (bring = resolve)));
+  const stored = jest.spyOn(subscriptionCache, 'getLocationsCachedSync').mockReturnValue(LOCATIONS);
+  await storage.setSelectedLocation(LOCATIONS[1]!);
+  await automaticLocation.write(false);
+  await show();
+  await press('Choose server');
+  const button = (name: string) => screen.getByRole('button', { name });
+  const focused = button('Finland · LTE');
+  const renewed = LOCATIONS.map((location) => ({ ...location, id: `${location.id}-renewed` }));
+  await act(async () => bring([place('at-1', 'AT'), ...renewed]));
+  expect(isShown('Austria')).toBe(true);
+  // A view that is replaced loses the focus.
+  expect(button('Finland · LTE') === focused).toBe(true);
+  expect(screen.getAllByRole('button', { selected: true })).toEqual([button('Germany #2')]);
+  await back();
+  expect(isShown('Germany #2')).toBe(true);
   stored.mockRestore();
 });
 
