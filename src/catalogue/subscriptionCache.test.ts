@@ -212,6 +212,34 @@ test('favourite and recent places follow their server, also when it was away for
   );
 });
 
+test('stars on servers of one name stay with their host and port when the keys are renewed', async () => {
+  const { cache, provide } = setUp();
+  const on = (host: string, user: string, label = 'Germany') =>
+    line(label).replace(/user@[^:]+/, `${user}@${host}`);
+  const idsOn = (...lines: string[]) =>
+    lines.map((each) => parseLocationsFromSubscription(each).locations[0]!.id);
+  const key = APP_STORAGE_KEYS.favoriteLocationIds;
+  const stars = async () => JSON.parse((await storage.getString(key))!);
+  const refresh = async (...lines: string[]) => {
+    provide(...lines);
+    await cache.refresh();
+    await settle();
+  };
+  await refresh(on('a', 'old'), on('b', 'old'), on('b', 'old', 'Norway'));
+  await storage.setString(key, JSON.stringify(idsOn(on('b', 'old'), on('b', 'old', 'Norway'))));
+
+  // The map of servers is replaced, and then the refresh fails.
+  simulated.vpn.controls.failNext('saveLteConfigs');
+  await refresh(on('a', 'new'), on('b', 'new'), on('b', 'new', 'Norway'));
+  await refresh(on('a', 'new'), on('b', 'new'), on('b', 'new', 'Norway'));
+  expect(await stars()).toEqual(idsOn(on('b', 'new'), on('b', 'new', 'Norway')));
+
+  // While a server is away, the star doesn't pass to the other one of its name.
+  await refresh(on('a', 'newer'));
+  await refresh(on('a', 'newest'), on('b', 'newest'));
+  expect(await stars()).toEqual(idsOn(on('b', 'newest'), on('b', 'new', 'Norway')));
+});
+
 describe('where the subscription comes from', () => {
   const URL_A = 'https://sub.example/a';
 

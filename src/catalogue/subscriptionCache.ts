@@ -232,6 +232,10 @@ export class SubscriptionCache {
     await until(takeRoutingProfile(serverList.text, this.services, work));
     const fresh = sortByTitle(merged.locations.map(normalizeLocationMeta));
 
+    const formerUris = await until(storage.getVlessUriById());
+    const stored = { locations: await until(this.readCachedLocations()), uriById: formerUris };
+    // The next step replaces the former addresses, and the refresh may end early after that.
+    await until(rememberGone(stored, fresh, this.services, work));
     await storeServerList(serverList, uriById, this.services, work);
     try {
       this.vpnMachine?.applySubscriptionUriMapUpdated(uriById);
@@ -251,16 +255,16 @@ export class SubscriptionCache {
       await write(() => this.sendFailoverPool(failoverPool(location, fresh, uriById)));
     }
     // The subscription doesn't say how far its servers are; what was measured so far stays until the next pass.
-    const before = await until(this.readCachedLocations());
+    const before = this.memoryLocations;
     const measured = before.filter(({ ping }) => ping !== undefined);
     const locations = withPingsOf(fresh, measured);
-    await until(rememberGone(before, locations, this.services, work));
     await until(this.saveLocations(generation, locations));
     await write(() => storage.setString(REFRESHED_AT_KEY, String(now())));
     if (!work.isCurrent()) return [];
     void this.storeConfigs(locations, uriById, work);
     // Its turn comes after every press on an old id, and before the screens read the lists for the new ones.
-    followServers(before, locations, this.services, work).catch(() => {
+    const former = { locations: before, uriById: formerUris };
+    followServers(former, { locations, uriById }, this.services, work).catch(() => {
       // The next refresh makes up for it.
     });
     this.emitLocations(locations);
