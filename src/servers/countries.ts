@@ -3,6 +3,7 @@ import { inOwnDirection } from '@/i18n/formatting';
 import { getI18nLanguage, getI18nLocaleTag, i18n } from '@/i18n/i18n';
 import { localeTagForLanguage, resolveAppLanguage } from '@/i18n/languages';
 import { regionName } from '@/i18n/regionNames';
+import { searchText } from '@/tools/searchText';
 import { COUNTRY_ALIASES, COUNTRY_NAMES_EN, COUNTRY_NAMES_RU } from './countryTables';
 
 /** Lower-case words of letters, numbers and "#", with single spaces between them. */
@@ -40,8 +41,8 @@ interface RankedAlias {
 
 /** The aliases by their first two letters: few texts get past those, which keeps long catalogues quick. */
 const ALIASES_BY_START: (RankedAlias[] | undefined)[] = new Array(64 * 64).fill(undefined);
-COUNTRY_ALIASES.forEach(({ aliases }, rank) => {
-  for (const alias of aliases) {
+COUNTRY_ALIASES.forEach(({ names, cities }, rank) => {
+  for (const alias of [...names, ...cities]) {
     (ALIASES_BY_START[startKey(alias.charCodeAt(0), alias.charCodeAt(1))] ??= []).push({ alias, rank });
   }
 });
@@ -110,6 +111,19 @@ export function getLocationSearchText(location: Location, localeTag = getAppLoca
     .filter(Boolean)
     .join(' ')
     .toLowerCase();
+}
+
+/** The countries of which a name begins so, in whatever language: the interface shows one of several only. */
+export function countryCodesLike(query: string): ReadonlySet<string> {
+  const start = normalizeLookupText(query);
+  if (!start) return new Set();
+  const named = [
+    ...COUNTRY_ALIASES.flatMap(({ code, names }) => names.map((name) => [code, name] as const)),
+    ...Object.entries(COUNTRY_NAMES_EN),
+    ...Object.entries(COUNTRY_NAMES_RU),
+  ];
+  const isLike = (name: string) => normalizeLookupText(searchText(name)).startsWith(start);
+  return new Set(named.flatMap(([code, name]) => (isLike(name) ? code : [])));
 }
 
 /** Numbers further locations of one country, cellular ones apart from the others. */

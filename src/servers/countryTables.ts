@@ -2,35 +2,41 @@
  * Countries that a server's name can tell, by words of at most three letters or by longer texts anywhere in
  * it. The first country that matches wins, so the order is a priority.
  */
-export const COUNTRY_ALIASES: readonly { code: string; aliases: readonly string[] }[] = [
-  { code: 'LT', aliases: ['литва', 'lithuania', 'lietuva', 'lt'] },
-  { code: 'US', aliases: ['сша', 'usa', 'u s a', 'united states', 'america', 'америка', 'us'] },
+export const COUNTRY_ALIASES: readonly {
+  code: string;
+  names: readonly string[];
+  cities: readonly string[];
+}[] = [
+  { code: 'LT', names: ['литва', 'lithuania', 'lietuva', 'lt'], cities: [] },
+  { code: 'US', names: ['сша', 'usa', 'u s a', 'united states', 'america', 'америка', 'us'], cities: [] },
   {
     code: 'NL',
-    aliases: ['нидерланды', 'netherlands', 'holland', 'голландия', 'amsterdam', 'амстердам', 'nl'],
+    names: ['нидерланды', 'netherlands', 'holland', 'голландия', 'nl'],
+    cities: ['amsterdam', 'амстердам'],
   },
-  { code: 'DE', aliases: ['германия', 'germany', 'deutschland', 'frankfurt', 'berlin', 'de'] },
-  { code: 'FR', aliases: ['франция', 'france', 'paris', 'fr'] },
+  { code: 'DE', names: ['германия', 'germany', 'deutschland', 'de'], cities: ['frankfurt', 'berlin'] },
+  { code: 'FR', names: ['франция', 'france', 'fr'], cities: ['paris'] },
   {
     code: 'GB',
-    aliases: ['великобритания', 'британия', 'united kingdom', 'great britain', 'london', 'uk', 'gb'],
+    names: ['великобритания', 'британия', 'united kingdom', 'great britain', 'uk', 'gb'],
+    cities: ['london'],
   },
-  { code: 'SE', aliases: ['швеция', 'sweden', 'stockholm', 'se'] },
-  { code: 'FI', aliases: ['финляндия', 'finland', 'helsinki', 'fi'] },
-  { code: 'PL', aliases: ['польша', 'poland', 'warsaw', 'варшава', 'pl'] },
-  { code: 'LV', aliases: ['латвия', 'latvia', 'riga', 'рига', 'lv'] },
-  { code: 'EE', aliases: ['эстония', 'estonia', 'tallinn', 'таллин', 'ee'] },
-  { code: 'TR', aliases: ['турция', 'turkey', 'istanbul', 'стамбул', 'tr'] },
-  { code: 'SG', aliases: ['сингапур', 'singapore', 'sg'] },
-  { code: 'JP', aliases: ['япония', 'japan', 'tokyo', 'токио', 'jp'] },
-  { code: 'KR', aliases: ['корея', 'south korea', 'korea', 'seoul', 'сеул', 'kr'] },
-  { code: 'CA', aliases: ['канада', 'canada', 'toronto', 'montreal', 'ca'] },
-  { code: 'CH', aliases: ['швейцария', 'switzerland', 'zurich', 'цюрих', 'ch'] },
-  { code: 'IT', aliases: ['италия', 'italy', 'milan', 'rome', 'it'] },
-  { code: 'ES', aliases: ['испания', 'spain', 'madrid', 'barcelona', 'es'] },
-  { code: 'PT', aliases: ['португалия', 'portugal', 'lisbon', 'pt'] },
-  { code: 'CZ', aliases: ['чехия', 'czech', 'prague', 'прага', 'cz'] },
-  { code: 'AT', aliases: ['австрия', 'austria', 'vienna', 'вена', 'at'] },
+  { code: 'SE', names: ['швеция', 'sweden', 'se'], cities: ['stockholm'] },
+  { code: 'FI', names: ['финляндия', 'finland', 'fi'], cities: ['helsinki'] },
+  { code: 'PL', names: ['польша', 'poland', 'pl'], cities: ['warsaw', 'варшава'] },
+  { code: 'LV', names: ['латвия', 'latvia', 'lv'], cities: ['riga', 'рига'] },
+  { code: 'EE', names: ['эстония', 'estonia', 'ee'], cities: ['tallinn', 'таллин'] },
+  { code: 'TR', names: ['турция', 'turkey', 'tr'], cities: ['istanbul', 'стамбул'] },
+  { code: 'SG', names: ['сингапур', 'singapore', 'sg'], cities: [] },
+  { code: 'JP', names: ['япония', 'japan', 'jp'], cities: ['tokyo', 'токио'] },
+  { code: 'KR', names: ['корея', 'south korea', 'korea', 'kr'], cities: ['seoul', 'сеул'] },
+  { code: 'CA', names: ['канада', 'canada', 'ca'], cities: ['toronto', 'montreal'] },
+  { code: 'CH', names: ['швейцария', 'switzerland', 'ch'], cities: ['zurich', 'цюрих'] },
+  { code: 'IT', names: ['италия', 'italy', 'it'], cities: ['milan', 'rome'] },
+  { code: 'ES', names: ['испания', 'spain', 'es'], cities: ['madrid', 'barcelona'] },
+  { code: 'PT', names: ['португалия', 'portugal', 'pt'], cities: ['lisbon'] },
+  { code: 'CZ', names: ['чехия', 'czech', 'cz'], cities: ['prague', 'прага'] },
+  { code: 'AT', names: ['австрия', 'austria', 'at'], cities: ['vienna', 'вена'] },
 ];
 
 /** The names that a Russian interface shows, some shorter than the official ones. */

@@ -65,6 +65,22 @@ test.each<[string, Parameters<typeof drawn>[0], string[]]>([
   expect(drawn(over)).toEqual(expected);
 });
 
+test('a country is found by each of its names, whatever the language; one of its cities finds no other', async () => {
+  const places = ['US', 'GB', 'TR', 'RU', 'DE'].map((code) => place(code, code, { name: '' }));
+  const find = (search: string) => String(findPlaces(places, search, false).found.map(({ id }) => id));
+  expect(['USA', 'u.s.', 'uk', 'Turkey', 'сша', 'berlin'].map(find)).toEqual([
+    'US',
+    'US',
+    'GB',
+    'TR',
+    'US',
+    '',
+  ]);
+  await i18n.changeLanguage('ru');
+  expect(['us', 'united k', 'turkey', '-'].map(find)).toEqual(['US', 'GB', 'TR', '']);
+  await i18n.changeLanguage('en');
+});
+
 test('a Turkish name is found whichever i is typed', async () => {
   await i18n.changeLanguage('tr');
   for (const search of ['isveç', 'İsveç', 'ISVEÇ', 'ısveç']) {

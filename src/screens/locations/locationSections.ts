@@ -1,5 +1,5 @@
 import { cityNamesLike } from '@/servers/cityNames';
-import { getLocationSearchText, withCountryDisplayIndexes } from '@/servers/countries';
+import { countryCodesLike, getLocationSearchText, withCountryDisplayIndexes } from '@/servers/countries';
 import type { Location } from '@/core/records';
 import type { TextPart } from '@/i18n/textKey';
 import type { Translate } from '@/i18n/useTranslation';
@@ -27,7 +27,9 @@ export function findPlaces(locations: readonly Location[], search: string, isCel
   const query = searchText(search.trim());
   const isSearch = query !== '';
   const cityNames = cityNamesLike(query).map(inWords);
+  const countryCodes = countryCodesLike(query);
   const matches = (location: Location) => {
+    if (countryCodes.has(location.countryCode)) return true;
     const text = searchText(getLocationSearchText(location));
     if (text.includes(query)) return true;
     const words = inWords(text);
