@@ -57,7 +57,7 @@ test('a star adds to the stored ones, also when those could not be read', async 
   expect(await storage.getString(APP_STORAGE_KEYS.favoriteLocationIds)).toBe('["us-1","se-1"]');
 });
 
-test('favourites stay when a new list of servers names them by other ids, also one marked just then', async () => {
+test('favourites and the choice stay when a new list names them by other ids, also a star of just then', async () => {
   const { favoriteLocationIds } = APP_STORAGE_KEYS;
   await storage.setString(favoriteLocationIds, '["us-1"]');
   await open();
@@ -70,6 +70,7 @@ test('favourites stay when a new list of servers names them by other ids, also o
     subscriptionCache['emitLocations'](locations.map((each) => ({ ...each, id: `${each.id}-new` })));
   });
   expect(screen.getAllByRole('button', { name: 'Remove from favorites' })).toHaveLength(4);
+  for (const row of screen.getAllByRole('button', { name: /^Sweden/ })) expect(row).toBeSelected();
 });
 
 test('a location that this build can not run says why and changes nothing', async () => {

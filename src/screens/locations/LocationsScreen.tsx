@@ -5,6 +5,7 @@ import { apiService } from '@/api/apiService';
 import type { RouteParams } from '@/navigation/routes';
 import { useStorePaymentPolicy } from '@/queries/useStorePaymentPolicy';
 import { getLocationTitle } from '@/servers/countries';
+import { namesakeOf } from '@/servers/pickLocation';
 import { areOthersLocked, defaultPlaceOf, isAtPlace } from '@/catalogue/defaultPlace';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import type { Location } from '@/core/records';
@@ -37,7 +38,6 @@ import { useIsCellular, useLocationPreferences } from './useLocationPreferences'
 export function LocationsScreen() {
   const { t } = useTranslation();
   const navigation = useNavigation();
-  const selectedId = useRoute<RouteProp<RouteParams, 'Locations'>>().params?.selectedLocationId;
   const [toast, setToast] = useState<string | null>(null);
   const [search, setSearch] = useState('');
   const [locked, setLocked] = useState<{ title: string; isAutomatic: boolean } | null>(null);
@@ -47,6 +47,7 @@ export function LocationsScreen() {
   const { isAutomatic: wasAutomatic, favoriteIds, recentIds, toggleFavorite } = useLocationPreferences();
   const isAutomatic = wasAutomatic && !rules.isLocked(null);
   const list = useLocationList(() => setToast(t('locations.loadError')));
+  const selectedId = useSelectedId(list.locations);
   const query = useDeferredValue(search);
   const places = findPlaces(list.locations, query, isCellular);
   const sections = buildSections(places, favoriteIds, recentIds, t);
@@ -173,6 +174,16 @@ function Note({ children }: { children: string }) {
       <CRText style={styles.noteText}>{children}</CRText>
     </CRCard>
   );
+}
+
+/** The place that the caller takes as current, also once a new list has another id for it. */
+function useSelectedId(locations: readonly Location[]): string | undefined {
+  const givenId = useRoute<RouteProp<RouteParams, 'Locations'>>().params?.selectedLocationId;
+  const [last, setLast] = useState<Location | null>(null);
+  const id = last?.id ?? givenId;
+  const listed = locations.find((each) => each.id === id) ?? (last && namesakeOf(last, locations));
+  if (listed && listed.id !== last?.id) setLast(listed);
+  return listed?.id;
 }
 
 function useLocationList(onLoadFailed: () => void) {
