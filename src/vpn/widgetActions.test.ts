@@ -104,6 +104,20 @@ describe('a press on the widget', () => {
     expect(vpn.connectedUri()).toBe(uriOf(berlin));
   });
 
+  it.each([true, false])(
+    'asks for the permission that a new phone lacks, and obeys the answer: %s',
+    async (answer) => {
+      vpn.configure({ askPermission: async () => answer });
+      vpn.grant({ permission: false, dataConsent: true });
+      press('connect', 'berlin');
+      await pass(100);
+      expect(vpn.connectedUri()).toBe(answer ? uriOf(berlin) : null);
+      await pass(20_000);
+      expect(connects()).toBe(answer ? 1 : 0);
+      expect(vpnMachine.getSnapshot().context.error).toBeNull();
+    },
+  );
+
   it('is dropped when the session lets nothing through for five seconds', async () => {
     await allow(false);
     press('connect', 'berlin');

@@ -3,11 +3,12 @@ import { delay } from '@/tools/withTimeout';
 import { appEvents } from '@/core/events';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { automaticLocation } from '@/core/storedChoices';
+import { appState } from '@/platform/appState';
 import { inTime } from '@/platform/appState/inTime';
 import { onReturn } from '@/platform/appState/onReturn';
 import { BackgroundSyncNativeModule } from '@/platform/backgroundSync';
 import { trust } from './destination';
-import { readVpnAccess } from './gates';
+import { readVpnAccess, requestVpnPermissionBeforeConnect } from './gates';
 import { ignoreFailure, settled } from './steps';
 import type { VPNState } from './types';
 import { vpnMachine } from './vpnMachine';
@@ -113,7 +114,7 @@ async function nextMove(from: VPNState): Promise<void> {
 }
 
 async function connectTo(locationId: string | undefined, isOvertaken: () => boolean): Promise<void> {
-  if (isOvertaken()) return;
+  if (isOvertaken() || !(await isPermitted()) || isOvertaken()) return;
   if (locationId) {
     await automaticLocation.write(locationId === 'auto').catch(() => undefined);
     // A choice by hand: the tunnel no longer goes back to where it was before the network changed.
@@ -126,6 +127,15 @@ async function connectTo(locationId: string | undefined, isOvertaken: () => bool
     ignoreFailure(storage.setSelectedLocation(picked));
   }
   await vpnMachine.connect(picked);
+}
+
+/** Out of sight, the system's question can't be asked; the machine waits for the user there. */
+async function isPermitted(): Promise<boolean> {
+  if (appState.current() !== 'active') return true;
+  // Its dialog may have been covered by another one, and nobody have answered.
+  return (
+    ((await requestVpnPermissionBeforeConnect()) ?? (await requestVpnPermissionBeforeConnect())) === true
+  );
 }
 
 /** Makes the caller the newest request; the result tells whether a newer one has come. */

@@ -3,11 +3,12 @@ import { apiService } from '@/api/apiService';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { storage } from '@/core/storage';
 import { automaticLocation } from '@/core/storedChoices';
-import { allowVpn, place } from '@/core/testing';
+import { allowVpn, denyVpn, place } from '@/core/testing';
 import { simulated } from '@/platform/testing';
 import type { AuthContextValue } from '@/session/types';
 import { AuthContext } from '@/session/useAuth';
 import { renderThemed, settle } from '@/ui/testing';
+import { setDeviceSlotBlocked } from '@/vpn/deviceSlot';
 import { vpnMachine } from '@/vpn/vpnMachine';
 import { VPNStateMachine } from '@/vpn/VPNStateMachine';
 import { account } from '../testScreen';
@@ -37,22 +38,23 @@ beforeEach(() => {
 afterEach(() => jest.useRealTimers());
 
 async function show(session: Partial<AuthContextValue> = {}) {
-  const value = account(
-    { maxDevices: 5, deviceCount: 2 },
-    {
-      userRole: 'child',
-      deviceLimitBlocker: null,
-      ...session,
-    },
-  );
-  await renderThemed(
-    <AuthContext.Provider value={value}>
-      <AndroidTvApp />
-    </AuthContext.Provider>,
-  );
+  const draw = (over: Partial<AuthContextValue>) => {
+    const known = { userRole: 'child', deviceLimitBlocker: null, ...over } as const;
+    return (
+      <AuthContext.Provider value={account({ maxDevices: 5, deviceCount: 2 }, known)}>
+        <AndroidTvApp />
+      </AuthContext.Provider>
+    );
+  };
+  const view = await renderThemed(draw(session));
   // The machine asks the tunnel whether it runs.
   await act(() => vpnMachine.syncWithNativeTunnelState());
+  return { redraw: (over: Partial<AuthContextValue>) => act(async () => view.rerender(draw(over))) };
 }
+
+const RENEW = 'Check your subscription in Corvath on your phone, then refresh it under Account.';
+const SLOTS_FULL = 'All device slots are in use. Free a slot in Devices on your phone and try again.';
+const FAILED = 'Could not connect. Try again or choose another location.';
 
 const press = async (name: string) => {
   await act(async () => fireEvent.press(screen.getByRole('button', { name })));
@@ -74,6 +76,27 @@ test.each<[Partial<AuthContextValue>, string]>([
 ])('a session with %j sees "%s"', async (session, text) => {
   await show(session);
   expect(isShown(text)).toBe(true);
+});
+
+test('what keeps the account from connecting is told until it is mended on the phone', async () => {
+  simulated.vpn.grant({ permission: true, dataConsent: true });
+  await denyVpn();
+  connect.mockResolvedValueOnce(false);
+  const { redraw } = await show();
+  await press('Connect VPN');
+  expect(isShown(RENEW)).toBe(true);
+  await redraw({});
+  expect(isShown(RENEW)).toBe(false);
+
+  await settle(1000);
+  setDeviceSlotBlocked(true);
+  connect.mockResolvedValueOnce(false);
+  await press('Connect VPN');
+  await redraw({ deviceLimitBlocker: {} as AuthContextValue['deviceLimitBlocker'] });
+  expect([isShown(SLOTS_FULL), isShown(FAILED)]).toEqual([true, false]);
+  await redraw({});
+  expect([isShown(SLOTS_FULL), isShown(FAILED)]).toEqual([false, false]);
+  setDeviceSlotBlocked(false);
 });
 
 test('whose subscription it is, is asked at the start', async () => {

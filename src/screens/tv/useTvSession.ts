@@ -2,7 +2,6 @@ import { useEffect, useRef, useState } from 'react';
 import { fetchIsOnline, useNetworkStatus } from '@/core/reachability';
 import type { Location, Subscription } from '@/core/records';
 import { storage } from '@/core/storage';
-import { automaticLocation } from '@/core/storedChoices';
 import { isTrafficBack, resolveSubscriptionAccess } from '@/core/subscription';
 import type { TextKey } from '@/i18n/textKey';
 import { isAccountUnknown } from '@/session/placeholders';
@@ -11,6 +10,7 @@ import { createDoubleTapGuard } from '@/tools/doubleTap';
 import { useOneAtATime } from '@/ui/useOneAtATime';
 import { lookAtTunnel } from '@/vpn/comeBack';
 import { connectOrExplain } from '@/vpn/connectRefusal';
+import { readChoice } from '@/vpn/destination';
 import { requestVpnPermissionBeforeConnect } from '@/vpn/gates';
 import { createLocationChoice } from '@/vpn/locationChoice';
 import { useReconnectScheduled, useVpnSession } from '@/vpn/useVpn';
@@ -34,7 +34,7 @@ export function useTvSession() {
   const [guard] = useState(createDoubleTapGuard);
 
   useEffect(() => {
-    readChoice().then(setSelected, () => undefined);
+    void readChoice().then(setSelected);
   }, []);
 
   const access = resolveSubscriptionAccess(session.subscription);
@@ -137,11 +137,6 @@ export function useTvSession() {
     refresh,
     logout,
   };
-}
-
-/** The stored location is also that of the last connection, which an automatic choice must not hold on to. */
-async function readChoice(): Promise<Location | null> {
-  return (await automaticLocation.read()) ? null : storage.getSelectedLocation();
 }
 
 function mustRenew(subscription: Subscription | null, refused: Subscription | null): boolean {
