@@ -67,6 +67,13 @@ export function accountOperations(session: Session): AccountOperations {
     succeededAt: null,
   };
 
+  async function noteAccess(subscription: Subscription | null): Promise<void> {
+    // Screens still read an account that is leaving, which would let it connect once more.
+    if (session.isChanging()) return;
+    // Where the device has no room for it, the access counts from memory.
+    await quietly(() => persistVpnSubscriptionAccess(subscription ?? NO_SUBSCRIPTION));
+  }
+
   async function rereadAccount(): Promise<void> {
     const same = session.sameAccount();
     const answer = await services.api.getMobileMe();
@@ -84,8 +91,7 @@ export function accountOperations(session: Session): AccountOperations {
       const access = resolveSubscriptionAccess(subscription);
       services.analytics.setUserStatus(access.status);
       session.set({ subscription, trialDaysLeft: access.daysLeft });
-      // Where the device has no room for it, the access counts from memory.
-      if (isAnswer) await quietly(() => persistVpnSubscriptionAccess(subscription ?? NO_SUBSCRIPTION));
+      if (isAnswer) await noteAccess(subscription);
       return access;
     },
 
@@ -157,8 +163,7 @@ export function accountOperations(session: Session): AccountOperations {
         // Whoever is overtaken by a newer reading waits for that one's answer.
         if (generation !== mine.generation) return mine.running ?? mine.succeededAt !== null;
         if (!answer.success) {
-          if (answer.httpStatus === 403 || isRefusedForGood(answer))
-            await persistVpnSubscriptionAccess(NO_SUBSCRIPTION);
+          if (answer.httpStatus === 403 || isRefusedForGood(answer)) await noteAccess(null);
           return false;
         }
         await session.applyMobileMeByUser(answer.data);

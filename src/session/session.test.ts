@@ -422,15 +422,17 @@ describe('logout', () => {
   );
 
   test.each(['a logout', 'another sign-in'])(
-    '%s lets nothing connect while it stops the tunnel',
+    '%s lets nothing connect while it stops the tunnel, though a screen reads the account once more',
     async (way) => {
       await storeSession();
-      const { session, services } = testSession();
+      const { session, services, api } = testSession();
       start(session);
       await settle();
       await persistVpnSubscriptionAccess(subscription());
       const allowed: boolean[] = [await isVpnSessionAllowed()];
       services.vpn.disconnect.mockImplementationOnce(async () => {
+        api.getMobileMe.mockResolvedValueOnce(me());
+        await session.refreshSubscription({ force: true });
         allowed.push(await isVpnSessionAllowed());
         return undefined as never;
       });
