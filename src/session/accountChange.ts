@@ -185,7 +185,10 @@ export function accountChange(session: Session): AccountChange {
       return quietly(reopenVpnAccess);
     }
     await quietly(change.dropTokens);
-    if (!change.isOvertaken()) showSignedOut();
+    if (change.isOvertaken()) return;
+    showSignedOut();
+    // The native side may have heard of the new account's access already.
+    await quietly(closeGate);
   }
 
   return {

@@ -205,20 +205,22 @@ describe('entering a session', () => {
     expect(session.getValue()).toMatchObject({ user: null, isAuthenticated: false });
   });
 
-  test('a failure after the new tokens were stored takes them away again', async () => {
+  test('a failure after the new tokens were stored takes them away again, and the access too', async () => {
     await storeSession();
     const { session } = testSession();
     start(session);
     await settle();
     const { setString } = storage;
     const failing = jest.spyOn(storage, 'setString').mockImplementation(async (key, value) => {
-      if (key === '@corvath:user_role') throw new Error('disk full');
-      await setString(key, value);
+      if (key !== '@corvath:user_role') return setString(key, value);
+      await settle();
+      throw new Error('disk full');
     });
-    await expect(session.signInWithBackendSession('t', BOB, null)).rejects.toThrow('disk full');
+    await expect(session.signInWithBackendSession('t', BOB, subscription())).rejects.toThrow('disk full');
     failing.mockRestore();
     expect(session.getValue()).toMatchObject({ user: null, isAuthenticated: false });
     expect(await storage.getAuthToken()).toBeNull();
+    expect(simulated.background.accessState()?.allowed).toBe(false);
   });
 
   test.each([
