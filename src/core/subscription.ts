@@ -38,6 +38,9 @@ const SHUT: VpnAccessRecord = { access: 'false', validUntil: '0', renews: 'false
 /** The last record, while the device has no room for it. */
 let unstored: (VpnAccessRecord & { isSameSession(): boolean }) | null = null;
 
+/** The account stays after all: what has shut the gate in the store no longer counts, even where no store works. */
+let isReopened = () => false;
+
 /** Tells whenever the service has said whether there is access. */
 export const accessAnswers = createEmitter<boolean>();
 
@@ -95,9 +98,10 @@ export function shouldShowGuestTrialUi(user: User | null | undefined, subscripti
  */
 export function persistVpnSubscriptionAccess(answer: unknown): Promise<void> {
   const isSameSession = storage.sameSession();
+  const isAnswer = answer !== null && answer !== undefined;
+  if (!isAnswer) isReopened = () => false;
   return inOrder(async () => {
     if (!isSameSession()) return;
-    const isAnswer = answer !== null && answer !== undefined;
     const record = isAnswer ? recordOf(answer) : SHUT;
     try {
       await store(record, isSameSession);
@@ -112,15 +116,9 @@ export function persistVpnSubscriptionAccess(answer: unknown): Promise<void> {
   });
 }
 
-/** The account stays what it was: whether it may connect, the service is asked anew. */
-export function reopenVpnAccess(): Promise<void> {
-  const isSameSession = storage.sameSession();
-  return inOrder(async () => {
-    const { validUntil } = await readVpnAccessRecord();
-    if (validUntil !== SHUT.validUntil || !isSameSession()) return;
-    unstored = null;
-    await storage.remove(VPN_ACCESS_VALID_UNTIL_KEY);
-  });
+/** The account stays what it was after all: whether it may connect, the service is asked anew. */
+export function reopenVpnAccess(): void {
+  isReopened = storage.sameSession();
 }
 
 function recordOf(answer: unknown): VpnAccessRecord {
@@ -155,7 +153,11 @@ async function store(record: VpnAccessRecord, isSameSession: () => boolean): Pro
 }
 
 export async function readVpnAccessRecord(): Promise<VpnAccessRecord> {
-  if (unstored?.isSameSession()) return unstored;
+  const record = unstored?.isSameSession() ? unstored : await readStored();
+  return record.validUntil === SHUT.validUntil && isReopened() ? { ...record, validUntil: null } : record;
+}
+
+async function readStored(): Promise<VpnAccessRecord> {
   const [access, validUntil, renews] = await Promise.all([
     storage.getString(VPN_SUBSCRIPTION_ACCESS_KEY),
     storage.getString(VPN_ACCESS_VALID_UNTIL_KEY),

@@ -182,7 +182,7 @@ export function accountChange(session: Session): AccountChange {
     // The new token may have been renewed since.
     if (stored !== null && !api.isSameSignIn(stored, newToken)) {
       identifyUser(session);
-      return quietly(reopenVpnAccess);
+      return reopenVpnAccess();
     }
     await quietly(change.dropTokens);
     if (change.isOvertaken()) return;

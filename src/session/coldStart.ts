@@ -107,8 +107,6 @@ export function coldStart(session: Session): ColdStart {
       return null;
     }
 
-    // A change of account that ended with its process has left the connection's gate shut.
-    void quietly(reopenVpnAccess);
     const isGuest = guestMode || storedRole === 'guest';
     session.set({
       userRole: normalizeRole(storedRole, isGuest ? 'guest' : 'unknown'),
@@ -198,7 +196,11 @@ export function coldStart(session: Session): ColdStart {
         running = false;
         // A change that came in between has the word, unless it has failed.
       } while (!same() && session.store.get().authHydrating);
-      if (isGuest !== null) await revalidate(isGuest, mayRepeat);
+      if (isGuest !== null) {
+        // A change of account that ended with its process has left the connection's gate shut.
+        if (same()) reopenVpnAccess();
+        await revalidate(isGuest, mayRepeat);
+      }
       session.set({ initialSubscriptionSyncPending: false });
     },
   };

@@ -827,9 +827,10 @@ describe('start', () => {
     expect(await isVpnSessionAllowed()).toBe(false);
   });
 
-  test('an account that a broken-off sign-in left in its place may ask for a tunnel again', async () => {
+  test('an account that a broken-off sign-in left in its place may ask for a tunnel though a store fails', async () => {
     await storeSession();
     await shutVpn();
+    simulated.keyValue.controls.failNext('getItem');
     start(testSession().session);
     await settle();
     expect(await readVpnAccess()).toBe('unsure');
