@@ -62,6 +62,8 @@ export function accountChange(session: Session): AccountChange {
   let underWay: Change | null = null;
   /** The tunnel that sign-ins have taken down: the one that succeeds brings it back, whichever of them took it. */
   let tunnel: VPNSnapshot | null = null;
+  /** What sign-ins have found typed to the support desk: after a wipe, the next one finds it only here. */
+  let unsent: SupportTexts | null = null;
 
   /** Raises the session epoch first of all, so that whatever runs for the previous account drops its results. */
   async function beginChange(): Promise<Change> {
@@ -213,12 +215,12 @@ export function accountChange(session: Session): AccountChange {
         await withSecondTry(change.isOvertaken, closeGate);
         await services.vpn.disconnect({ isSwitchOff: false });
         await quietly(services.clearPresencePulse);
-        // An unsent message to support goes along with its author: a guest who signs in, or the same user again.
-        const isAuthor =
-          (await readFlag(APP_STORAGE_KEYS.guestMode)) ||
-          (user !== null && (await storage.getAccountId()) === String(user.id));
-        const typed = isAuthor ? await readSupportTexts() : [];
+        const found = await withSecondTry(change.isOvertaken, readSupportTexts);
         giveWay();
+        unsent = found ?? unsent;
+        // It goes along with its author: a guest who signs in, or the same user again.
+        const isAuthor = unsent?.isByGuest || (user !== null && unsent?.accountId === String(user.id));
+        const typed = isAuthor ? unsent!.texts : [];
         await wipePreviousAccount(change);
         giveWay();
 
@@ -264,6 +266,7 @@ export function accountChange(session: Session): AccountChange {
           isLoading: false,
         });
         entered = true;
+        unsent = null;
         // The state shows no change of user where the same one signs in again.
         identifyUser(session);
         if (servers) void services.catalogue.refresh(servers);
@@ -300,6 +303,7 @@ export function accountChange(session: Session): AccountChange {
       if (loggingOut) return;
       loggingOut = true;
       tunnel = null;
+      unsent = null;
       try {
         const change = await beginChange();
         try {
@@ -343,11 +347,25 @@ function closeGate(): Promise<void> {
   return withTimeout(persistVpnSubscriptionAccess(null), GATE_LIMIT_MS, () => undefined);
 }
 
-/** What was typed to the support desk, and what may not have arrived there. Never fails. */
-export async function readSupportTexts(): Promise<[key: string, value: string][]> {
+interface SupportTexts {
+  isByGuest: boolean;
+  accountId: string | null;
+  texts: [key: string, value: string][];
+}
+
+/** What was typed to the support desk, and what may not have arrived there; null where there is nothing. */
+export async function readSupportTexts(): Promise<SupportTexts | null> {
   const keys = [APP_STORAGE_KEYS.supportDraft, APP_STORAGE_KEYS.supportSent];
-  const texts = await Promise.all(keys.map(storage.getString)).catch(() => []);
-  return keys.flatMap((key, index) => (texts[index] ? [[key, texts[index]]] : []));
+  const values = await Promise.all(keys.map(storage.getString));
+  const texts = keys.flatMap((key, index): SupportTexts['texts'] =>
+    values[index] ? [[key, values[index]]] : [],
+  );
+  if (texts.length === 0) return null;
+  return {
+    isByGuest: await readFlag(APP_STORAGE_KEYS.guestMode),
+    accountId: await storage.getAccountId(),
+    texts,
+  };
 }
 
 /** Stops once another change of account has begun: what is left to remove may then be the new account's. */
@@ -359,10 +377,13 @@ async function inTurn(isOvertaken: () => boolean, steps: (() => unknown)[]): Pro
 }
 
 /** A store that fails once must not cost a sign-in. */
-async function withSecondTry(isOvertaken: () => boolean, step: () => unknown): Promise<void> {
+export async function withSecondTry<T>(
+  isOvertaken: () => boolean,
+  step: () => T,
+): Promise<Awaited<T> | undefined> {
   try {
-    await step();
+    return await step();
   } catch {
-    if (!isOvertaken()) await step();
+    return isOvertaken() ? undefined : await step();
   }
 }

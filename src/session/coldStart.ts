@@ -10,7 +10,7 @@ import { isWithinLast } from '@/tools/dates';
 import { quietly } from '@/tools/quietly';
 import { delay } from '@/tools/withTimeout';
 import { isUnderWay } from '@/vpn/rules';
-import { readSupportTexts } from './accountChange';
+import { readSupportTexts, withSecondTry } from './accountChange';
 import { LOADING_USER, loadingSubscription } from './placeholders';
 import type { Session } from './session';
 import { SIGNED_OUT } from './state';
@@ -69,9 +69,9 @@ export function coldStart(session: Session): ColdStart {
         // The stored refresh token may still be the previous account's.
         if (unfinishedSignIn !== BOTH_TOKENS_STORED) await storage.clearRefreshToken();
         // As with every sign-in, what a guest typed goes along.
-        const typed = (await readFlag(APP_STORAGE_KEYS.guestMode)) ? await readSupportTexts() : [];
+        const typed = await withSecondTry(() => !same(), readSupportTexts);
         await session.clearAccountData();
-        await quietly(() => storage.setStrings(typed));
+        if (typed?.isByGuest) await quietly(() => storage.setStrings(typed.texts));
       } catch {
         // What can't be removed mustn't be shown as the new account's. The next start tries again.
         if (same()) await storage.clearAuth().catch(() => undefined);

@@ -115,9 +115,19 @@ describe('entering a session', () => {
     ['an owner who signs in again', {}, ANN, 'It says "blocked"'],
   ])('what %s typed to support goes on only with the one who typed it', async (_who, stored, next, draft) => {
     await storeSession({ ...stored, '@corvath:support_draft': 'It says "blocked"' });
-    const { session } = testSession();
+    const { session, services } = testSession();
     // As with a link that starts the application.
     start(session);
+    // The first try hangs when everything is wiped, and in the second one the store fails once.
+    services.catalogue.clearCache.mockImplementationOnce(async () => {
+      await storage.clearAccountEntries();
+      return new Promise<never>(() => undefined);
+    });
+    void session.signInWithBackendSession('new token', next, null);
+    await settle();
+    services.clearPresencePulse.mockImplementationOnce(async () =>
+      simulated.keyValue.controls.failNext('getItem'),
+    );
     await session.signInWithBackendSession('new token', next, null);
     expect(await storage.getString('@corvath:support_draft')).toBe(draft);
   });
