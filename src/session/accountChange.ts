@@ -4,6 +4,7 @@ import { APP_STORAGE_KEYS } from '@/core/storageKeys';
 import { getDeviceId } from '@/core/identity';
 import { clearOfflineSession, saveOfflineSession } from '@/core/offlineSession';
 import { queryClient, reviveMountedQueries, wipeQueryCache } from '@/queries/queryClient';
+import { getSecureAuthToken } from '@/core/secureStore';
 import { storage } from '@/core/storage';
 import {
   isUnboundGuest,
@@ -316,6 +317,8 @@ export function accountChange(session: Session): AccountChange {
           );
           await leaveByForce(change);
         } finally {
+          // What the keychain has kept would sign the account in again.
+          if (await getSecureAuthToken().catch(() => true)) noteLogout(change);
           change.end();
         }
       } finally {

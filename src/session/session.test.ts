@@ -510,6 +510,19 @@ describe('logout', () => {
     expect(simulated.keyValue.entries.has('@corvath:unfinished_logout')).toBe(false);
   });
 
+  test('that a keychain does not carry out is finished by the next start', async () => {
+    await storeSession();
+    const { session } = testSession();
+    start(session);
+    await settle();
+    for (const operation of ['resetGenericPassword', 'setGenericPassword'] as const) {
+      jest.spyOn(simulated.keychain.api, operation).mockRejectedValue(new Error('busy'));
+    }
+    await session.logout();
+    expect(session.getValue()).toMatchObject({ user: null, isAuthenticated: false });
+    expect(await storage.getString('@corvath:unfinished_logout')).toBe('true');
+  });
+
   test('reaches the signed-out state when a store fails on the way', async () => {
     await storeSession();
     const { session, services, events } = testSession();
