@@ -181,9 +181,10 @@ export function accountChange(session: Session): AccountChange {
    */
   async function endBrokenSession(change: Change, newToken: string): Promise<void> {
     const stored = await storage.getAuthToken().catch(() => null);
+    const hasLoggedOut = await readFlag(APP_STORAGE_KEYS.unfinishedLogout).catch(() => false);
     if (change.isOvertaken()) return;
     // The new token may have been renewed since.
-    if (stored !== null && !api.isSameSignIn(stored, newToken)) {
+    if (stored !== null && !api.isSameSignIn(stored, newToken) && !hasLoggedOut) {
       identifyUser(session);
       return reopenVpnAccess();
     }

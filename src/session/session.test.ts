@@ -523,6 +523,21 @@ describe('logout', () => {
     expect(await storage.getString('@corvath:unfinished_logout')).toBe('true');
   });
 
+  test('holds although a sign-in comes in between and fails', async () => {
+    await storeSession();
+    const { session, services } = testSession();
+    start(session);
+    await settle();
+    services.vpn.disconnect
+      .mockReturnValueOnce(new Promise(() => undefined))
+      .mockRejectedValue(new Error('no service'));
+    void session.logout();
+    await settle();
+    await expect(session.signInWithBackendSession('new token', BOB, null)).rejects.toThrow('no service');
+    expect(session.getValue()).toMatchObject({ user: null, isAuthenticated: false });
+    expect(await storage.getAuthToken()).toBeNull();
+  });
+
   test('reaches the signed-out state when a store fails on the way', async () => {
     await storeSession();
     const { session, services, events } = testSession();
