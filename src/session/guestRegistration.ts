@@ -176,6 +176,8 @@ export function guestRegistration(session: Session): GuestRegistrationOperations
     async startGuestTrial() {
       // In the middle of a sign-in or logout, the stored tokens aren't a guest's to use or to replace.
       while (session.isChanging()) await delay(LOOK_AGAIN_MS);
+      // A guest's account would take the place of the one that has been entered.
+      if (session.store.get().isAuthenticated) return true;
       session.leaveEndedAccount();
       return register();
     },

@@ -332,10 +332,12 @@ describe('entering a session', () => {
       return { success: true, data: { guest_id: '5', token: jwt(), me: { user, role: 'guest' } } };
     });
     services.catalogue.clearCache.mockImplementationOnce(async () => void session.startGuestTrial());
-    await session.signInWithBackendSession('of Bob', BOB, null);
+    // Somebody who was invited may have no address.
+    const invited = { id: '2', name: 'Bob', email: null, telegramId: null };
+    await session.signInWithBackendSession('of Bob', invited, null, { role: 'child' });
     await settle(5000);
     expect(await storage.getAuthToken()).toBe('of Bob');
-    expect(session.getValue()).toMatchObject({ user: BOB, isGuestMode: false });
+    expect(session.getValue()).toMatchObject({ user: invited, isGuestMode: false });
   });
 
   test('a logout that begins during a sign-in wins', async () => {
