@@ -97,6 +97,12 @@ test('notifications that the phone’s settings allow later are registered on th
   await comeBack();
   await comeBack();
   expect(register).toHaveBeenCalledTimes(1);
+  push.allow(false);
+  push.renewToken();
+  await settle();
+  push.allow();
+  await comeBack();
+  expect(register).toHaveBeenCalledTimes(2);
 });
 
 test('what the push service refuses as notifications are turned on again is done on the way back', async () => {

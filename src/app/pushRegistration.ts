@@ -10,6 +10,7 @@ import {
   deleteLocalFcmToken,
   giveUpUnwantedToken,
   isFcmTokenRegistered,
+  noteNewFcmToken,
   registerFcmTokenWithBackend,
 } from '@/messaging/pushToken';
 import { onReturn } from '@/platform/appState/onReturn';
@@ -91,5 +92,6 @@ async function registerWhatIsMissing(): Promise<void> {
 }
 
 async function registerNewToken(): Promise<void> {
+  noteNewFcmToken();
   if (await isPushSystemPermissionGranted()) await registerFcmTokenWithBackend();
 }

@@ -26,6 +26,11 @@ let registeredIn: number | null = null;
 
 export const isFcmTokenRegistered = () => registeredIn === storage.getSessionEpoch();
 
+/** The push service has given the device another token. */
+export function noteNewFcmToken(): void {
+  registeredIn = null;
+}
+
 /** True when the service has it. The caller has seen to the system's permission. */
 export async function registerFcmTokenWithBackend(): Promise<boolean> {
   const isSameSession = storage.sameSession();
