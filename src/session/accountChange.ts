@@ -357,19 +357,17 @@ interface SupportTexts {
   texts: [key: string, value: string][];
 }
 
-/** What was typed to the support desk, and what may not have arrived there; null where there is nothing. */
+/** What was typed to the support desk, and what may not have arrived there; null where nobody is signed in. */
 export async function readSupportTexts(): Promise<SupportTexts | null> {
+  const isByGuest = await readFlag(APP_STORAGE_KEYS.guestMode);
+  const accountId = await storage.getAccountId();
+  if (!isByGuest && accountId === null) return null;
   const keys = [APP_STORAGE_KEYS.supportDraft, APP_STORAGE_KEYS.supportSent];
   const values = await Promise.all(keys.map(storage.getString));
   const texts = keys.flatMap((key, index): SupportTexts['texts'] =>
     values[index] ? [[key, values[index]]] : [],
   );
-  if (texts.length === 0) return null;
-  return {
-    isByGuest: await readFlag(APP_STORAGE_KEYS.guestMode),
-    accountId: await storage.getAccountId(),
-    texts,
-  };
+  return { isByGuest, accountId, texts };
 }
 
 /** Stops once another change of account has begun: what is left to remove may then be the new account's. */

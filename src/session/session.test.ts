@@ -121,6 +121,8 @@ describe('entering a session', () => {
     // The first try hangs when everything is wiped, and in the second one the store fails once.
     services.catalogue.clearCache.mockImplementationOnce(async () => {
       await storage.clearAccountEntries();
+      // As an open chat does.
+      await storage.setString('@corvath:support_sent', '[]');
       return new Promise<never>(() => undefined);
     });
     void session.signInWithBackendSession('new token', next, null);
