@@ -199,12 +199,19 @@ test('a page that breaks off during a silent check says so, and closing that lea
   expect(route()?.name).toBe('About');
 });
 
-test('a payment whose last page breaks off may have been made, and is found when the service knows', async () => {
+test.each([
+  ['whose last page breaks off', 'https://bank.example/3ds', 'https://bank.example/3ds'],
+  ['whose first page is not there after the bank', BANK, PAGE],
+])('a payment %s may have been made, and is found when the service knows', async (_name, next, lost) => {
   const { route } = await open();
+  act(() => void web.shouldLoad(next));
+  await wait(0);
   act(() => {
-    expect(web.shouldLoad('https://bank.example/3ds')).toBe(true);
-    web.onError('https://bank.example/3ds');
+    simulated.world.appState.set('background');
+    simulated.world.appState.set('active');
   });
+  await wait(4100);
+  act(() => web.onError(lost));
   await wait(0);
   expect(screen.getByText('Payment is still processing')).toBeTruthy();
   status = 'succeeded';

@@ -64,7 +64,7 @@ export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exit
   let isBankOpen = false;
   /** Nothing is left on the page that the user could go on with. */
   let isBroken = false;
-  /** The user has gone on from the first page, and may have paid before the service knows. */
+  /** The user has gone on from the first page, or to a bank, and may have paid before the service knows. */
   let isUnderWay = false;
   let wasBlockedShown = false;
   let isAbandoned = false;
@@ -195,6 +195,7 @@ export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exit
     try {
       if (!(await links.canOpenURL(url))) throw new Error('Payment application is not available');
       await links.openURL(url);
+      isUnderWay = true;
     } catch (error) {
       isBankOpen = false;
       trackFailure('payment_failed', 'PAYMENT_EXTERNAL_OPEN_FAILED', { reason: messageOf(error) });
