@@ -79,6 +79,15 @@ test('a payment that is found in the moment the user leaves is told of all the s
   alert.mockRestore();
 });
 
+test('whoever leaves the page has come back from the provider, and is told if the service knows only then', async () => {
+  const { goBack } = await open();
+  const returned = jest.fn();
+  const stop = appEvents.on('YooKassaReturn', returned);
+  goBack();
+  expect(returned).toHaveBeenCalledWith({ id: 'p1' });
+  stop();
+});
+
 test('however the user comes back, it is one check; an open payment can be checked again', async () => {
   await open();
   act(() => {

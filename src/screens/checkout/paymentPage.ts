@@ -254,6 +254,8 @@ export function createPaymentPage(params: PaymentWebViewRouteParams, exits: Exit
         closing.abort();
         stops.forEach((stop) => stop());
         reportAbandoned('payment_webview_closed');
+        // The user may have paid on the page, and left it before the service knew.
+        appEvents.emit('YooKassaReturn', { id: params.paymentId });
       };
     },
 
