@@ -61,7 +61,7 @@ export async function giftOutcome(orderId: string): Promise<'pending' | 'ready' 
 }
 
 /** The gifts that were begun here and whose code this account hasn't seen. */
-export async function findUnseenGifts(): Promise<GiftOrder[]> {
+export async function findUnseenGifts(): Promise<Pick<GiftOrder, 'id' | 'days' | 'status'>[]> {
   const account = await paymentAccount();
   if (!account) return [];
   const keys = await keyValueStore.getAllKeys();
@@ -69,8 +69,10 @@ export async function findUnseenGifts(): Promise<GiftOrder[]> {
   const orders = await Promise.all(
     own.map(async (key) => {
       const orderId = (await readGiftAttempt(key))?.orderId;
-      const order = orderId && (await apiService.getGiftOrder(orderId)).data;
-      if (!order) return [];
+      if (!orderId) return [];
+      // One that can't be asked about now may have been paid as well.
+      const unknown = { id: orderId, days: 0, status: 'pending' };
+      const { data: order = unknown } = await apiService.getGiftOrder(orderId);
       // It may have been seen while the question was out, or the store didn't let go of it then.
       if (!ended.has(orderId) && !OVER.includes(order.status)) return [order];
       await endGiftAttempt(orderId);

@@ -16,6 +16,10 @@ test('a gift that was paid for without its page is told of to its buyer alone, u
   await checkout.prepare();
   await checkout.pay();
   expect(await tellOfUnseenGifts()).toBe(true);
+  // The network may only be coming back after the bank.
+  shop.failNext({ path: '/gifts/orders/', status: 503, times: 4 });
+  expect(await tellOfUnseenGifts()).toBe(true);
+  shop.state.control.faults = [];
   const { id, giftId } = shop.payments()[0]!;
   await shop.pay(id);
 
