@@ -99,6 +99,19 @@ test('what keeps the account from connecting is told until it is mended on the p
   setDeviceSlotBlocked(false);
 });
 
+test('a tunnel that has ended for lack of access says so until the service has confirmed a plan', async () => {
+  await allowVpn();
+  await show();
+  simulated.vpn.startFromOutside('vless://user@de-1.example:443');
+  await act(() => vpnMachine.syncWithNativeTunnelState());
+  expect(isShown('Protected')).toBe(true);
+  simulated.vpn.dieSilently();
+  await act(async () => vpnMachine.notifyNativeVpnStatus(false, { disconnectCause: 'subscription_expired' }));
+  expect([isShown('Not protected'), isShown(RENEW), isShown(FAILED)]).toEqual([true, true, false]);
+  await act(() => allowVpn());
+  expect(isShown(RENEW)).toBe(false);
+});
+
 test('whose subscription it is, is asked at the start', async () => {
   const refreshSubscription = jest.fn(async () => true);
   await show({ refreshSubscription });

@@ -16,7 +16,7 @@ const AT_REST: TvSessionFacts = {
   isConnected: false,
   isSettingUp: false,
   isDisconnecting: false,
-  hasError: false,
+  failure: null,
 };
 
 test.each<[Partial<TvSessionFacts>, Partial<ReturnType<typeof describeTvSession>>]>([
@@ -37,9 +37,9 @@ test.each<[Partial<TvSessionFacts>, Partial<ReturnType<typeof describeTvSession>
     { status: 'tv.renewOnPhone', account: 'tv.inactive', canAct: true },
   ],
   [{ access: { ...ACCESS, isFreeTier: true, isTrial: true } }, { account: 'tv.free' }],
-  [{ hasError: true }, { title: 'home.unprotected', status: 'tv.connectFailed', canAct: true }],
+  [{ failure: 'tv.connectFailed' }, { title: 'home.unprotected', status: 'tv.connectFailed', canAct: true }],
   [
-    { hasError: true, isSettingUp: true },
+    { failure: 'tv.connectFailed', isSettingUp: true },
     { title: 'home.connecting', status: null, action: 'tv.disconnect' },
   ],
   [

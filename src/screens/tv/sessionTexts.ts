@@ -15,7 +15,8 @@ export interface TvSessionFacts {
   /** On the way to a connection, also while it waits to try again by itself. */
   isSettingUp: boolean;
   isDisconnecting: boolean;
-  hasError: boolean;
+  /** Why the last attempt, or its tunnel, has ended. */
+  failure: TextKey | null;
 }
 
 interface TvSessionTexts {
@@ -49,12 +50,12 @@ function titleOf({ isKnown, isConnected, isSettingUp, isDisconnecting }: TvSessi
 }
 
 function statusOf(facts: TvSessionFacts): TextKey | null {
-  const { isToRenew, isSyncPending, isOnline, hasDeviceLimit, hasError, isSettingUp } = facts;
+  const { isToRenew, isSyncPending, isOnline, hasDeviceLimit, failure, isSettingUp } = facts;
   // Without a network nothing else can be mended, or even known.
   if (!isOnline) return 'home.offlineSub';
   if (hasDeviceLimit) return 'tv.slotsFull';
   if (!isSyncPending && isToRenew) return 'tv.renewOnPhone';
-  return hasError && !isSettingUp ? 'tv.connectFailed' : null;
+  return isSettingUp ? null : failure;
 }
 
 function accountOf({ access, isSyncPending }: TvSessionFacts): TextKey {

@@ -13,6 +13,7 @@ import { connectOrExplain } from '@/vpn/connectRefusal';
 import { readChoice } from '@/vpn/destination';
 import { requestVpnPermissionBeforeConnect } from '@/vpn/gates';
 import { createLocationChoice } from '@/vpn/locationChoice';
+import type { VPNError } from '@/vpn/types';
 import { useReconnectScheduled, useVpnSession } from '@/vpn/useVpn';
 import { vpnMachine } from '@/vpn/vpnMachine';
 import { describeTvSession } from './sessionTexts';
@@ -130,7 +131,7 @@ export function useTvSession() {
       isConnected,
       isSettingUp,
       isDisconnecting,
-      hasError: vpn.hasError,
+      failure: vpn.hasError ? failureText(vpn.error) : null,
     }),
     toggle,
     choose,
@@ -138,6 +139,10 @@ export function useTvSession() {
     logout,
   };
 }
+
+/** Another location, as after other failures, helps nobody whose access has ended. */
+const failureText = (error: VPNError | null): TextKey =>
+  error?.code === 'ACCESS_NOT_ACTIVE' ? 'tv.renewOnPhone' : 'tv.connectFailed';
 
 function mustRenew(subscription: Subscription | null, refused: Subscription | null): boolean {
   if (subscription !== null && subscription === refused) return true;
