@@ -345,6 +345,24 @@ test('free traffic that was used up is there again once its month is over, thoug
   screen.getByText('Protected');
 });
 
+test('why the last tunnel has ended is not told again to whoever connects anew', async () => {
+  simulated.vpn.startFromOutside(URI);
+  await vpnMachine.syncWithNativeTunnelState();
+  simulated.vpn.dieSilently();
+  await denyVpn();
+  await open(account({ isActive: false, status: 'expired', expiresAt: '2025-01-01T00:00:00Z' }));
+  act(() => vpnMachine.notifyNativeVpnStatus(false, { disconnectCause: 'subscription_expired' }));
+  screen.getByText(/^VPN access is not active/);
+  simulated.world.announced.length = 0;
+  setAccountReader(() => new Promise<never>(() => undefined));
+  simulated.vpn.controls.delayNext('prepareVpnPermission', 300);
+  await user.press(toggle());
+  await wait(7100);
+  await wait(500);
+  screen.getByText('Protected');
+  expect(simulated.world.announced.join()).not.toContain('VPN access is not active');
+});
+
 test('a tunnel that stays up counts on each day that the user looks at it', async () => {
   const streak = { best: 12, lastUsedDate: null, state: 'active', protectedSince: null };
   const ping = jest.mocked(apiService.pingStreak);

@@ -130,6 +130,8 @@ export function HomeScreen() {
 
   /** What the device knows refuses nobody: only the service does. */
   const askService = async () => {
+    // An old failure would show again between the answer and the connect.
+    reset();
     setWaiting(true);
     const access = await confirmVpnAccess();
     setWaiting(false);
