@@ -47,6 +47,28 @@ test('without network and without access the user reads what is wrong', async ()
   expect(await connectedServer(page)).toBe('');
 });
 
+test('where only the tunnel reaches the service, nobody who has paid stays locked out, and nobody else connected', async () => {
+  const page = await connectedPhone(stage);
+  await toggle(page);
+  await shows(page, 'Tap to connect');
+  turnSwitch(stage.backend.state, 'plan-expired');
+  await page.reload();
+  await shows(page, 'Choose a plan to connect.');
+  await page.route('**/api/mobile/**', async (route) => {
+    if (await connectedServer(page)) await route.continue();
+  });
+
+  await toggle(page);
+  await shows(page, /^VPN access is not active/);
+  expect(await connectedServer(page)).toBe('');
+
+  turnSwitch(stage.backend.state, 'plan-paid');
+  await toggle(page);
+  await shows(page, 'Tap to disconnect');
+  await shows(page, '30 days left');
+  expect(await connectedServer(page)).not.toBe('');
+});
+
 test('a restart keeps the account, the tunnel and the choice; an offline one still shows them', async () => {
   const page = await connectedPhone(stage);
   await moveTo(page, 'Finland');
