@@ -2,11 +2,11 @@ import { useNavigation } from '@react-navigation/native';
 import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { Location, Subscription, SubscriptionAccess } from '@/core/records';
-import { isTrafficBack } from '@/core/subscription';
 import { useTranslation } from '@/i18n/useTranslation';
 import { leaveGuestAccount } from '@/navigation/leaveGuestAccount';
 import { useStorePaymentPolicy } from '@/queries/useStorePaymentPolicy';
 import { formatOfferCountdown, useFirstMonthOffer } from '@/screens/shared/useFirstMonthOffer';
+import { useTrafficBack } from '@/screens/shared/useTrafficBack';
 import { useAuth } from '@/session/useAuth';
 import { useUpsellState } from '@/session/upsell';
 import { CRButton } from '@/ui/CRButton';
@@ -34,7 +34,7 @@ export function HomeCards({ location, isAutomatic, isChoosing }: HomeCardsProps)
   const { subscription, userRole } = useAuth();
   const { access, hasVpnAccess, isGuestMode } = useUpsellState();
   // What is stored about a month that is over says nothing about the next one.
-  const isOutdated = isTrafficBack(subscription);
+  const isOutdated = useTrafficBack(subscription);
   const isExhausted = subscription?.trafficExhausted === true && !isOutdated;
   useTrafficMilestones();
 

@@ -272,6 +272,16 @@ test('traffic of a month that is over is not called used up', async () => {
   expect(screen.queryByText('Unlimited access starts at 199 ₽ per month.')).toBeNull();
 });
 
+test('traffic that is back when the application returns is not called used up, though the service is silent', async () => {
+  const trafficResetAt = new Date(Date.now() + 60_000).toISOString();
+  await open(account({ status: 'free', trafficExhausted: true, trafficResetAt }));
+  screen.getByText('Choose a plan to connect.');
+  act(() => simulated.world.appState.set('background'));
+  jest.setSystemTime(Date.now() + 86_400_000);
+  act(() => simulated.world.appState.set('active'));
+  screen.getByText('Ready to connect');
+});
+
 test('the end of the traffic is not told over another screen, but on the way back', async () => {
   const sheet = () =>
     screen.queryByText('Unlimited access starts at 199 ₽ per month.', { includeHiddenElements: true });

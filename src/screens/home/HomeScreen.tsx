@@ -5,7 +5,6 @@ import { HomeConnectionPanel } from './HomeConnectionPanel';
 import { homePanes, useHomeConnectionLayout, useHomeSides } from './useHomeConnectionLayout';
 import { fetchIsOnline, useNetworkStatus } from '@/core/reachability';
 import { storage } from '@/core/storage';
-import { isTrafficBack } from '@/core/subscription';
 import { useTranslation } from '@/i18n/useTranslation';
 import { useSafeAreaInsets } from '@/platform/safeArea';
 import { StatusBar } from '@/platform/statusBar';
@@ -30,6 +29,7 @@ import { vpnMachine } from '@/vpn/vpnMachine';
 import { CrashBoundary } from '@/screens/shared/CrashBoundary';
 import { InAppSlot } from '@/screens/shared/inAppMessages/InAppSlot';
 import { useStreak } from '@/screens/shared/streak/useStreak';
+import { useTrafficBack } from '@/screens/shared/useTrafficBack';
 import { ConnectionError } from './ConnectionError';
 import { describeConnection } from './connectionView';
 import { createConnectToggle, type ToggleServices } from './connectToggle';
@@ -72,6 +72,7 @@ export function HomeScreen() {
   const { refreshSubscription, subscription } = account;
   const { hasVpnAccess } = useUpsellState();
   const isUnknown = isAccountUnknown(account);
+  const isTrafficBack = useTrafficBack(subscription);
   const session = useVpnSession();
   const { isKnown, isBusy, isConnected, isDisconnecting, hasError } = session;
   const [toast, setToast] = useState<string | null>(null);
@@ -97,7 +98,7 @@ export function HomeScreen() {
       isAsking,
       hasNetwork,
       isOnline,
-      hasVpnAccess: hasVpnAccess || isUnknown || isTrafficBack(subscription),
+      hasVpnAccess: hasVpnAccess || isUnknown || isTrafficBack,
       hasError,
       isAutomatic,
       isChoosing,

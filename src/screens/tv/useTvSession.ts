@@ -2,8 +2,9 @@ import { useEffect, useRef, useState } from 'react';
 import { fetchIsOnline, useNetworkStatus } from '@/core/reachability';
 import type { Location, Subscription } from '@/core/records';
 import { storage } from '@/core/storage';
-import { isTrafficBack, resolveSubscriptionAccess } from '@/core/subscription';
+import { resolveSubscriptionAccess } from '@/core/subscription';
 import type { TextKey } from '@/i18n/textKey';
+import { useTrafficBack } from '@/screens/shared/useTrafficBack';
 import { isAccountUnknown } from '@/session/placeholders';
 import { useAuth } from '@/session/useAuth';
 import { createDoubleTapGuard } from '@/tools/doubleTap';
@@ -39,6 +40,8 @@ export function useTvSession() {
   }, []);
 
   const access = resolveSubscriptionAccess(session.subscription);
+  const isTrafficBack = useTrafficBack(session.subscription);
+  const isRefused = refused !== null && refused === session.subscription;
   const { isConnected, isDisconnecting } = vpn;
   const isSettingUp = !isConnected && !isDisconnecting && (vpn.isBusy || isReconnecting);
 
@@ -123,7 +126,7 @@ export function useTvSession() {
     isChanging: isSettingUp || isDisconnecting,
     texts: describeTvSession({
       access,
-      isToRenew: mustRenew(session.subscription, refused),
+      isToRenew: isRefused || (!access.canConnect && !isTrafficBack),
       isSyncPending: isAccountUnknown(session),
       isOnline,
       hasDeviceLimit: session.deviceLimitBlocker !== null,
@@ -143,8 +146,3 @@ export function useTvSession() {
 /** Another location, as after other failures, helps nobody whose access has ended. */
 const failureText = (error: VPNError | null): TextKey =>
   error?.code === 'ACCESS_NOT_ACTIVE' ? 'tv.renewOnPhone' : 'tv.connectFailed';
-
-function mustRenew(subscription: Subscription | null, refused: Subscription | null): boolean {
-  if (subscription !== null && subscription === refused) return true;
-  return !resolveSubscriptionAccess(subscription).canConnect && !isTrafficBack(subscription);
-}
