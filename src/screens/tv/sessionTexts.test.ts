@@ -36,6 +36,10 @@ test.each<[Partial<TvSessionFacts>, Partial<ReturnType<typeof describeTvSession>
     { access: NO_ACCESS, isToRenew: true },
     { status: 'tv.renewOnPhone', account: 'tv.inactive', canAct: true },
   ],
+  [
+    { access: NO_ACCESS, isToRenew: true, isSettingUp: true },
+    { title: 'home.connecting', status: null },
+  ],
   [{ access: { ...ACCESS, isFreeTier: true, isTrial: true } }, { account: 'tv.free' }],
   [{ failure: 'tv.connectFailed' }, { title: 'home.unprotected', status: 'tv.connectFailed', canAct: true }],
   [

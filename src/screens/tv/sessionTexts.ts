@@ -54,8 +54,9 @@ function statusOf(facts: TvSessionFacts): TextKey | null {
   // Without a network nothing else can be mended, or even known.
   if (!isOnline) return 'home.offlineSub';
   if (hasDeviceLimit) return 'tv.slotsFull';
-  if (!isSyncPending && isToRenew) return 'tv.renewOnPhone';
-  return isSettingUp ? null : failure;
+  // The service is being asked anew, or about to be.
+  if (isSettingUp) return null;
+  return !isSyncPending && isToRenew ? 'tv.renewOnPhone' : failure;
 }
 
 function accountOf({ access, isSyncPending }: TvSessionFacts): TextKey {
