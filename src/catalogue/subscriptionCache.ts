@@ -351,7 +351,7 @@ export class SubscriptionCache {
     const generation = this.generation;
     const locations = await this.getLocations();
     const eligible = await this.getEligibleLocationsForCurrentNetwork(locations);
-    // Every connect stores its location as the selected one, which must not bind who asked for the fastest.
+    // The first connect stores its location as the selected one, which must not bind who asked for the fastest.
     const isAutomatic = await automaticLocation.readOrDefault();
     const selected = isAutomatic ? null : await this.readSelectedLocation();
     if (generation !== this.generation || eligible.length === 0) return null;
