@@ -21,7 +21,7 @@ const GIB = 1_073_741_824;
 const inOrder = createSerialChain();
 
 /** What the service has last said about the access of whoever is signed in; null for what it hasn't said. */
-export interface VpnAccessRecord {
+interface VpnAccessRecord {
   /** "true" or "false". */
   access: string | null;
   /** Milliseconds since the epoch. "0" lets nobody connect: the account is changing. */
