@@ -1,5 +1,6 @@
 import { apiService } from '@/api/apiService';
 import type { SupportMessage, SupportTicket } from '@/api/endpoints/support';
+import { isRefused } from '@/api/result';
 import { storage } from '@/core/storage';
 import type { TextKey } from '@/i18n/textKey';
 import { deliver } from '@/messaging/support/delivery';
@@ -137,8 +138,7 @@ export function createSending(chat: Chat) {
       if (!isSameSession()) return;
       if (!answer.success) {
         // The desk may have closed it: the next try begins another one.
-        const isRefused = (answer.httpStatus ?? 500) < 500;
-        if (isRefused) outbox.patch({ file: { ...file, ...outbox.get().file, ticket: undefined } });
+        if (isRefused(answer)) outbox.patch({ file: { ...file, ...outbox.get().file, ticket: undefined } });
         void chat.followTicket(ticket);
         return fail(sent, SEND_FAILED);
       }
