@@ -2,7 +2,7 @@ import { APP_STORAGE_KEYS } from '@/core/storageKeys';
 import { storedLocation } from '@/core/locationRecord';
 import type { Location } from '@/core/records';
 import { withTimeout } from '@/tools/withTimeout';
-import { namesakeOf, preferRegular } from '@/servers/pickLocation';
+import { findListed, preferRegular } from '@/servers/pickLocation';
 import { msSince, type CatalogueServices } from './services';
 
 const LIFETIME_MS = 30_000;
@@ -35,7 +35,7 @@ export async function readBestLocation(
     const measuredAt = Number((await storage.getString(TIME_KEY)) || NaN);
     if (!(msSince(measuredAt, now()) < lifetimeMs)) return null;
     const winner = storedLocation(JSON.parse((await storage.getString(LOCATION_KEY)) || 'null'));
-    return winner && (locations.find(({ id }) => id === winner.id) ?? namesakeOf(winner, locations));
+    return findListed(winner, locations);
   } catch {
     return null;
   }

@@ -26,12 +26,18 @@ export function selectInitialLocation(
 }
 
 /** The server that a listed one has become: ids change with anything in a server's line, names hardly ever do. */
-export function namesakeOf(gone: Location, locations: readonly Location[]): Location | null {
+function namesakeOf(gone: Location, locations: readonly Location[]): Location | null {
   const [one, another] = locations.filter(
     ({ name, countryCode, isLte }) =>
       name === gone.name && countryCode === gone.countryCode && !isLte === !gone.isLte,
   );
   return one && !another ? one : null;
+}
+
+/** A place that was chosen or measured earlier, as the list has it now. */
+export function findListed(location: Location | null, locations: readonly Location[]): Location | null {
+  if (!location) return null;
+  return locations.find(({ id }) => id === location.id) ?? namesakeOf(location, locations);
 }
 
 /** Stands in for a chosen server that is gone: its namesake, else the fastest of the same country and kind. */

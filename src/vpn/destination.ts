@@ -4,7 +4,7 @@ import { fetchIsOnline } from '@/core/reachability';
 import type { Location } from '@/core/records';
 import { storage } from '@/core/storage';
 import { automaticLocation } from '@/core/storedChoices';
-import { isSameCountry, namesakeOf, successorOf } from '@/servers/pickLocation';
+import { findListed, isSameCountry, successorOf } from '@/servers/pickLocation';
 import { applyTcpPingsToLocations, isNativeTcpPingAvailable } from '@/servers/pings';
 import { withTimeout } from '@/tools/withTimeout';
 import { openToAccount, storedLocations } from './locations';
@@ -25,7 +25,7 @@ export async function chooseDestination(asked: Location | null): Promise<Locatio
   const listed = stored.length > 0 || wanted ? stored : await subscriptionCache.getLocations();
   const open = await openToAccount(listed);
 
-  const found = wanted && (open.find(({ id }) => id === wanted.id) ?? namesakeOf(wanted, open));
+  const found = findListed(wanted, open);
   const isNear = (location: Location) => location === found || isSameCountry(location, wanted);
   const nearby = isAutomatic ? [] : await usable(open.filter(isNear));
   const candidates = nearby.length > 0 ? nearby : await usable(open);
@@ -34,10 +34,9 @@ export async function chooseDestination(asked: Location | null): Promise<Locatio
 
   // A list that was renewed while the servers were measured names them by other ids.
   const present = subscriptionCache.getLocationsCachedSync();
-  const isListed = present.some(({ id }) => id === chosen?.id);
   // Where it is due, the next one is read from here on.
   void subscriptionCache.getLocations();
-  return (!isListed && chosen && namesakeOf(chosen, present)) || chosen;
+  return findListed(chosen, present) ?? chosen;
 }
 
 /** The server that the user has chosen; null where the choice is left to the application. */

@@ -5,7 +5,7 @@ import { apiService } from '@/api/apiService';
 import type { RouteParams } from '@/navigation/routes';
 import { useStorePaymentPolicy } from '@/queries/useStorePaymentPolicy';
 import { getLocationTitle } from '@/servers/countries';
-import { namesakeOf } from '@/servers/pickLocation';
+import { findListed } from '@/servers/pickLocation';
 import { areOthersLocked, defaultPlaceOf, isAtPlace } from '@/catalogue/defaultPlace';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import type { Location } from '@/core/records';
@@ -180,8 +180,7 @@ function Note({ children }: { children: string }) {
 function useSelectedId(locations: readonly Location[]): string | undefined {
   const givenId = useRoute<RouteProp<RouteParams, 'Locations'>>().params?.selectedLocationId;
   const [last, setLast] = useState<Location | null>(null);
-  const id = last?.id ?? givenId;
-  const listed = locations.find((each) => each.id === id) ?? (last && namesakeOf(last, locations));
+  const listed = last ? findListed(last, locations) : locations.find(({ id }) => id === givenId);
   if (listed && listed.id !== last?.id) setLast(listed);
   return listed?.id;
 }

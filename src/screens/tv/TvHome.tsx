@@ -1,13 +1,14 @@
 import { StyleSheet, View } from 'react-native';
 import type { Location } from '@/core/records';
 import { useTranslation } from '@/i18n/useTranslation';
+import { findListed } from '@/servers/pickLocation';
 import { SvgIcon } from '@/ui/SvgIcon';
 import { useTheme } from '@/ui/tokens';
 import { TvButton } from './TvButton';
 import { TvPanel } from './TvPanel';
 import type { TvPanelName } from './TvSession';
 import { TvText } from './TvText';
-import { findListed, tvLocationText } from './useTvLocations';
+import { tvLocationText } from './useTvLocations';
 import type { TvSessionControls } from './useTvSession';
 
 interface TvHomeProps {
@@ -24,7 +25,7 @@ export function TvHome({ session, locations, open }: TvHomeProps) {
   const { busy, errorKey, texts, isConnected, isChanging } = session;
   const isProtected = isConnected && !isChanging;
   const status = errorKey ?? texts.status;
-  const location = findListed(session.location, locations) ?? session.location;
+  const location = findListed(session.location, locations ?? []) ?? session.location;
   return (
     <View style={styles.sides}>
       <TvPanel style={[styles.protection, isProtected && { backgroundColor: theme.successSubtle }]}>

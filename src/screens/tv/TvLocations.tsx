@@ -1,10 +1,11 @@
 import { StyleSheet, View } from 'react-native';
 import type { Location } from '@/core/records';
 import { useTranslation } from '@/i18n/useTranslation';
+import { findListed } from '@/servers/pickLocation';
 import { TvButton } from './TvButton';
 import { TvHeader } from './TvHeader';
 import { TvText } from './TvText';
-import { findListed, tvLocationText, type TvLocationList } from './useTvLocations';
+import { tvLocationText, type TvLocationList } from './useTvLocations';
 import type { TvSessionControls } from './useTvSession';
 
 interface TvLocationsProps {
@@ -19,7 +20,7 @@ export function TvLocations({ session, locations, onBack, onChosen }: TvLocation
   const { t } = useTranslation();
   const { list, retry } = locations;
   const { busy, errorKey, selected, choose } = session;
-  const chosen = findListed(selected, list);
+  const chosen = findListed(selected, list ?? []);
   return (
     <View style={styles.page}>
       <TvHeader title={t('home.chooseLocation')} onBack={onBack} />

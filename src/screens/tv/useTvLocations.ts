@@ -3,7 +3,6 @@ import { areOthersLocked, defaultPlaceOf, isAtPlace } from '@/catalogue/defaultP
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import type { Location, SubscriptionAccess } from '@/core/records';
 import { getLocationSubtitle, getLocationTitle, withCountryDisplayIndexes } from '@/servers/countries';
-import { namesakeOf } from '@/servers/pickLocation';
 import { useAuth } from '@/session/useAuth';
 import { storedLocations } from '@/vpn/locations';
 
@@ -51,10 +50,4 @@ export function useTvLocations(isShown: boolean, access: SubscriptionAccess): Tv
 /** As the TV names a location everywhere. */
 export function tvLocationText(location: Location): string {
   return [getLocationTitle(location), getLocationSubtitle(location)].filter(Boolean).join(' · ');
-}
-
-/** A place that was chosen or connected to earlier, as the list has it now: ids change with a server's line. */
-export function findListed(location: Location | null, list: readonly Location[] | null): Location | null {
-  if (!location || !list) return null;
-  return list.find(({ id }) => id === location.id) ?? namesakeOf(location, list);
 }
