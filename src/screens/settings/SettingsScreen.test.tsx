@@ -77,7 +77,7 @@ test.each([
   screen.getByText('New reply — open the chat');
 });
 
-test('the server row names the choice; without one it asks for it', async () => {
+test('the server row names the choice, or what stands in for it; without one it asks for it', async () => {
   const first = await open();
   screen.getByText('Choose server');
   first.unmount();
@@ -89,6 +89,9 @@ test('the server row names the choice; without one it asks for it', async () => 
   jest
     .spyOn(subscriptionCache, 'getLocationsCachedSync')
     .mockReturnValue([place('se-1', 'SE', { name: '' })]);
+  const withoutPlace = await open();
+  screen.getByText('Auto · Sweden');
+  withoutPlace.unmount();
   await open(account({ status: 'free', isActive: false }));
   screen.getByText('Sweden');
 });

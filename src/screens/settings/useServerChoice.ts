@@ -7,7 +7,7 @@ import { storage } from '@/core/storage';
 import { automaticLocation } from '@/core/storedChoices';
 import type { Translate } from '@/i18n/useTranslation';
 import { getLocationTitle, resolvePresentedLocation } from '@/servers/countries';
-import { selectInitialLocation, successorOf } from '@/servers/pickLocation';
+import { selectInitialLocation } from '@/servers/pickLocation';
 import { useAuth } from '@/session/useAuth';
 import { useUpsellState } from '@/session/upsell';
 import { useVpnSession } from '@/vpn/useVpn';
@@ -50,21 +50,16 @@ interface Choice {
   isAutomatic: boolean;
 }
 
+/** Names what home names: another server stands in for a chosen one that the list lacks. */
 async function readChoice(place: string, othersLocked: boolean): Promise<Choice> {
-  const [stored, isAutomaticChosen] = await Promise.all([
-    storage.getSelectedLocation(),
-    automaticLocation.read(),
-  ]);
-  const isOpen = (location: Location) => !othersLocked || isAtPlace(location, place);
-  // The automatic choice needs a plan. Without one it is kept for the next.
-  const isAutomatic = isAutomaticChosen && !othersLocked;
+  const [stored, isAutomatic] = await Promise.all([storage.getSelectedLocation(), automaticLocation.read()]);
   const all = subscriptionCache.getLocationsCachedSync();
-  const open = all.filter(isOpen);
-  if (stored?.id && isOpen(stored)) {
-    const isListed = open.some(({ id }) => id === stored.id);
-    return { chosen: (isListed ? null : successorOf(stored, open)) ?? stored, isAutomatic };
-  }
-  return { chosen: selectInitialLocation(open.length > 0 ? open : all, null, place), isAutomatic };
+  const open = all.filter((location) => !othersLocked || isAtPlace(location, place));
+  return {
+    chosen: selectInitialLocation(open.length > 0 ? open : all, stored, place) ?? stored,
+    // The automatic choice needs a plan. Without one it is kept for the next.
+    isAutomatic: isAutomatic && !othersLocked,
+  };
 }
 
 function serverText(location: Location | null, isAutomatic: boolean, t: Translate): string {
