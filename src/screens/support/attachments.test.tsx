@@ -42,14 +42,19 @@ afterEach(() => {
   storage.invalidateSession();
 });
 
-test('a file begins a conversation; when only its message failed it does not go up again', async () => {
+test.each([
+  ['failed', 500],
+  ['came too soon', 429],
+])('a file begins one conversation and goes up once, also when its message %s', async (_, httpStatus) => {
   await choose(file(LIMIT));
   jest
     .mocked(apiService.sendSupportMessage)
-    .mockResolvedValueOnce({ success: false, httpStatus: 500, error: 'Busy' });
+    .mockResolvedValueOnce({ success: false, httpStatus, error: 'Busy' });
   await send();
   await screen.findByText('Could not send message');
-  screen.getByText('log.txt');
+  screen.unmount();
+  await openChat();
+  await screen.findByText('log.txt');
   await send();
   await waitFor(() => expect(screen.queryByText('log.txt')).not.toBeOnTheScreen());
 
