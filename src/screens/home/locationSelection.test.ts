@@ -63,21 +63,18 @@ test.each<[string, Location | null, Location[], typeof anyone, string | undefine
   stop();
 });
 
-test('after the pings the fastest wins, unless the user has chosen meanwhile', async () => {
-  const pinged = [
-    { ...stockholm, ping: 5 },
-    { ...malmo, isAvailable: false },
-  ];
-  const untouched = selection(catalogueList, pinged);
-  untouched.start(anyone, jest.fn());
+test('the servers are measured once the screen stands still, unless it has closed', async () => {
+  const pinged = [{ ...stockholm, ping: 5 }];
+  const shown = selection(catalogueList, pinged);
+  shown.start(anyone, jest.fn());
   await jest.advanceTimersByTimeAsync(700);
-  expect(untouched.selectedId()).toBe('se-1');
-  expect(untouched.catalogue.mergePingResults).toHaveBeenCalledWith(pinged);
+  expect(shown.catalogue.mergePingResults).toHaveBeenCalledWith(pinged);
 
   const stopped = selection(catalogueList, pinged);
   stopped.start(anyone, jest.fn())();
   await jest.advanceTimersByTimeAsync(700);
   expect(stopped.selectedId()).toBeUndefined();
+  expect(stopped.catalogue.mergePingResults).not.toHaveBeenCalled();
   expect(stopped.catalogue.stopAutoRefresh).toHaveBeenCalled();
 });
 
@@ -92,6 +89,17 @@ test('a catalogue that arrives later gives a start without a network its locatio
   emit([amsterdam]);
   expect(selectedId()).toBe('nl-1');
   expect(onUnavailable).not.toHaveBeenCalled();
+});
+
+test('a chosen country that is listed again while the other servers are measured is shown again', async () => {
+  await storage.setSelectedLocation(amsterdam);
+  const { start, selectedId, emit } = selection([stockholm, malmo], [{ ...stockholm, ping: 5 }]);
+  start(anyone, jest.fn());
+  await settle();
+  expect(selectedId()).toBe('se-2');
+  emit(catalogueList);
+  await jest.advanceTimersByTimeAsync(700);
+  expect(selectedId()).toBe('nl-1');
 });
 
 test('refreshes that a sign-in has ended go on with the catalogue of the new session', async () => {

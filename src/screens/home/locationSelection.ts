@@ -104,17 +104,14 @@ export function createLocationSelection(services: SelectionServices): LocationSe
       choose(find(locations));
       if (isStopped) return;
       measuring = afterInteractions(() => {
-        chooseByPing(locations).catch(() => undefined);
+        measure().catch(() => undefined);
       }, PING_DELAY_MS);
     }
 
-    /** The user's choice stays while it is available; otherwise the fastest server of the country wins. */
-    async function chooseByPing(locations: Location[]): Promise<void> {
-      const answer = await services.pingLocations(candidatesOf(locations));
-      if (isStopped || !answer.success || answer.data.length === 0) return;
-      // The running connection takes its location from the catalogue, and would else lose the ping that is shown.
-      catalogue.mergePingResults(answer.data);
-      choose(find(answer.data));
+    /** The next connect knows the fast servers by it, and the running one shows its ping. */
+    async function measure(): Promise<void> {
+      const answer = await services.pingLocations(candidatesOf(catalogue.getLocationsCachedSync()));
+      if (!isStopped && answer.success) catalogue.mergePingResults(answer.data);
     }
 
     search = () => {
