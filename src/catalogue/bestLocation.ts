@@ -33,7 +33,8 @@ export async function readBestLocation(
 ): Promise<Location | null> {
   try {
     const measuredAt = Number((await storage.getString(TIME_KEY)) || NaN);
-    if (!(msSince(measuredAt, now()) < lifetimeMs)) return null;
+    // A device that starts without its clock's battery lives in the past until it has a network.
+    if (lifetimeMs !== Infinity && !(msSince(measuredAt, now()) < lifetimeMs)) return null;
     const winner = storedLocation(JSON.parse((await storage.getString(LOCATION_KEY)) || 'null'));
     return findListed(winner, locations);
   } catch {

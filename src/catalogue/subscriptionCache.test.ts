@@ -645,12 +645,31 @@ describe('the best location', () => {
     expect((await cache.bestLocation())?.name).toBe('Finland');
   });
 
+  test.each([
+    ['none answers a measurement', 0],
+    ['the network comes back during a measurement', 1],
+  ])('stays the last one where %s, also with the clock set back', async (_case, answering) => {
+    const { cache, world, services } = await withCatalogue();
+    simulated.setNetwork('cellular');
+    expect((await cache.bestLocation())?.name).toBe('Poland LTE');
+    world.now -= 10_000 * HOUR;
+    (services.api.pingLocations as jest.Mock).mockImplementation(async (locations: Location[]) => ({
+      success: true,
+      data: locations.map((location, index) => ({
+        ...location,
+        ping: index >= locations.length - answering ? 60 : undefined,
+      })),
+    }));
+    expect((await cache.bestLocation())?.name).toBe('Poland LTE');
+  });
+
   test('is the user’s own choice where that can be used', async () => {
     const { cache, locations, services } = await withCatalogue();
     const select = async (name: string) =>
       storage.setSelectedLocation(locations.find((l) => l.name === name)!);
     await select('Sweden');
     expect((await cache.bestLocation())?.name).toBe('Sweden');
+    await settle();
     expect(services.api.pingLocations).toHaveBeenCalledTimes(1);
     expect((await cache.bestLocation({ forcePing: true }))?.name).toBe('Finland');
     await select('Poland LTE');

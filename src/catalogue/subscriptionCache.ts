@@ -379,11 +379,16 @@ export class SubscriptionCache {
 
   private async _pingAndCacheBest(locations: Location[]): Promise<Location | null> {
     const generation = this.generation;
+    const lastWinner = await readBestLocation(this.services, locations, Infinity);
     let best: Location | null = null;
     try {
-      const answer = await this.services.api.pingLocations(locations);
-      const answering = (answer.data ?? []).filter(({ ping }) => ping !== undefined);
-      best = lowestPing(answering);
+      // Where the network comes back in the middle, only those that are asked late answer: the last winner is one.
+      const inTurn = lastWinner
+        ? [...locations.filter((each) => each !== lastWinner), lastWinner]
+        : locations;
+      const { data } = await this.services.api.pingLocations(inTurn);
+      const measured = data ? withPingsOf(locations, data) : [];
+      best = lowestPing(measured.filter(({ ping }) => ping !== undefined));
       if (best) {
         const winner = best;
         await this.persist(generation, () => storeBestLocation(this.services, winner));
@@ -392,7 +397,7 @@ export class SubscriptionCache {
       // What was measured earlier has to do.
     }
     // Before there is a network, or without reception, nothing answers: the first of the list isn't the fastest then.
-    best ??= (await readBestLocation(this.services, locations, Infinity)) ?? lowestPing(locations);
+    best ??= lastWinner ?? lowestPing(locations);
     return generation === this.generation ? best : null;
   }
 
