@@ -132,8 +132,9 @@ export class SubscriptionCache {
     }
   }
 
-  /** Takes over pings that a screen measured. */
+  /** Takes over pings that were measured elsewhere. Where nothing answers, there is no network, and they say nothing. */
   mergePingResults(measured: readonly Location[]): void {
+    if (measured.every(({ ping }) => ping === undefined)) return;
     const merged = withPingsOf(this.memoryLocations, measured);
     if (merged.every((location, index) => location === this.memoryLocations[index])) return;
     this.saveLocations(this.generation, merged).catch(() => {

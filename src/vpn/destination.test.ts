@@ -96,6 +96,9 @@ describe('a failure', () => {
       noteFailure(berlin);
       expect(await destination(berlin)).toBe('de-1');
     }
+    // Nor is it forgotten which servers are near.
+    await automaticLocation.write(false);
+    expect(await destination(place('old', 'SE', { name: 'Gone' }))).toBe('se-2');
   });
 
   test('gives a server that answers a second try, and counts for an hour or until the user picks it', async () => {
