@@ -334,7 +334,8 @@ export class SubscriptionCache {
     this.endAutoRefresh = null;
   }
 
-  private async refreshIfDue(isCurrent: () => boolean): Promise<void> {
+  /** Never fails. */
+  async refreshIfDue(isCurrent = this.startWork().isCurrent): Promise<void> {
     try {
       if (!isCurrent() || !(await this.isRefreshDue())) return;
       if (isCurrent() && (await this.services.fetchIsOnline()) && isCurrent()) await this.refresh();

@@ -35,7 +35,7 @@ export async function chooseDestination(asked: Location | null): Promise<Locatio
   // A list that was renewed while the servers were measured names them by other ids.
   const present = subscriptionCache.getLocationsCachedSync();
   // Where it is due, the next one is read from here on.
-  void subscriptionCache.getLocations();
+  void subscriptionCache.refreshIfDue();
   return findListed(chosen, present) ?? chosen;
 }
 
