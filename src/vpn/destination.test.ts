@@ -115,4 +115,13 @@ describe('a failure', () => {
     jest.setSystemTime(Date.now() + 3_600_000);
     expect(await destination(berlin)).toBe('de-1');
   });
+
+  test('counts at once for those that stand in: the fault may be that of a whole country', async () => {
+    const next = [];
+    for (const failing of [berlin, berlin, malmo, stockholm]) {
+      noteFailure(failing);
+      next.push(await destination(failing));
+    }
+    expect(next).toEqual(['de-1', 'se-2', 'se-1', 'au-1']);
+  });
 });

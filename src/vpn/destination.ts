@@ -65,8 +65,8 @@ async function usable(locations: Location[]): Promise<Location[]> {
 
 /** The failure of which it is still being found out whose fault it was. */
 let pending: { id: string; verdict: Promise<void> } | null = null;
-/** Servers that have failed although they answer: they get a second try. */
-const onTrial = new Set<string>();
+/** Since the last tunnel, one that answers has failed, and got a second try. The next failure counts. */
+let isForgiven = false;
 
 /** A connect has failed, or a tunnel broken. The next connect waits until it is known whether the server is to blame. */
 export function noteFailure(location: Location): void {
@@ -83,7 +83,7 @@ export function noteFailure(location: Location): void {
 /** The server works, or the user has picked it from a list: whatever happened before no longer counts. */
 export function trust(location: Location): void {
   if (pending?.id === location.id) pending = null;
-  onTrial.delete(location.id);
+  isForgiven = false;
   forgetFailure(location);
 }
 
@@ -99,8 +99,8 @@ async function isToBlame(failed: Location): Promise<boolean> {
   subscriptionCache.mergePingResults(measured);
   const [answers, ...othersAnswer] = measured.map(({ ping }) => ping !== undefined);
   if (!othersAnswer.includes(true)) return false;
-  if (!answers || onTrial.has(failed.id)) return true;
-  onTrial.add(failed.id);
+  if (!answers || isForgiven) return true;
+  isForgiven = true;
   return false;
 }
 
