@@ -82,16 +82,20 @@ test('the server row names the choice, or what stands in for it; without one it 
   screen.getByText('Choose server');
   first.unmount();
   await storage.setSelectedLocation(place('nl-1', 'NL', { name: '' }));
-  await storage.setString(APP_STORAGE_KEYS.smartLocationMode, 'true');
-  const onPlan = await open();
-  screen.getByText('Auto · Netherlands');
-  onPlan.unmount();
+  const byHand = await open();
+  screen.getByText('Netherlands');
+  byHand.unmount();
+  // The next connect goes where home says, too.
   jest
     .spyOn(subscriptionCache, 'getLocationsCachedSync')
     .mockReturnValue([place('se-1', 'SE', { name: '' })]);
-  const withoutPlace = await open();
-  screen.getByText('Auto · Sweden');
-  withoutPlace.unmount();
+  const whileGone = await open();
+  screen.getByText('Sweden');
+  whileGone.unmount();
+  await storage.setString(APP_STORAGE_KEYS.smartLocationMode, 'true');
+  const onPlan = await open();
+  screen.getByText('Automatic (fastest)');
+  onPlan.unmount();
   await open(account({ status: 'free', isActive: false }));
   screen.getByText('Sweden');
 });

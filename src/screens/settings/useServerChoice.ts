@@ -41,7 +41,9 @@ export function useServerChoice(t: Translate) {
       };
     }, [place, othersLocked]),
   );
-  const named = resolvePresentedLocation(isConnected, location, choice.chosen);
+  // Left to the application, nobody knows before the connect where that leads.
+  const next = choice.isAutomatic ? null : choice.chosen;
+  const named = resolvePresentedLocation(isConnected, location, next);
   return { chosenId: choice.chosen?.id, text: serverText(named, choice.isAutomatic, t) };
 }
 
@@ -54,9 +56,11 @@ interface Choice {
 async function readChoice(place: string, othersLocked: boolean): Promise<Choice> {
   const [stored, isAutomatic] = await Promise.all([storage.getSelectedLocation(), automaticLocation.read()]);
   const all = subscriptionCache.getLocationsCachedSync();
-  const open = all.filter((location) => !othersLocked || isAtPlace(location, place));
+  const isOpen = (location: Location) => !othersLocked || isAtPlace(location, place);
+  const open = all.filter(isOpen);
+  const own = stored && isOpen(stored) ? stored : null;
   return {
-    chosen: selectInitialLocation(open.length > 0 ? open : all, stored, place) ?? stored,
+    chosen: selectInitialLocation(open.length > 0 ? open : all, own, place) ?? own,
     // The automatic choice needs a plan. Without one it is kept for the next.
     isAutomatic: isAutomatic && !othersLocked,
   };
