@@ -1,6 +1,7 @@
 import { apiService } from '@/api/apiService';
 import { isSameCountry, lowestPing } from '@/servers/pickLocation';
 import { isNativeTcpPingAvailable, measureTcpRttMs } from '@/servers/pings';
+import { preferWorking } from '@/catalogue/failedServers';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { parseHostPortFromVlessUri } from '@/servers/subscriptionLink';
 import { trackNow } from '@/core/analyticsPort';
@@ -205,7 +206,8 @@ async function probe({ id }: Location): Promise<boolean> {
 }
 
 async function bestCellularLocation(current: Location, excludedId?: string): Promise<Location | null> {
-  const candidates = (await sameCountryLocations(current)).filter(({ id }) => id !== excludedId);
+  const others = (await sameCountryLocations(current)).filter(({ id }) => id !== excludedId);
+  const candidates = preferWorking(others);
   if (candidates.length === 0) return null;
   const { data } = await apiService.pingLocations(candidates);
   const measured = (data?.length ? data : candidates).filter(({ ping }) => ping !== undefined);

@@ -1,4 +1,5 @@
 import { apiService } from '@/api/apiService';
+import { forgetFailure, markFailed } from '@/catalogue/failedServers';
 import { setAnalytics } from '@/core/analyticsPort';
 import { saveOfflineSession } from '@/core/offlineSession';
 import type { Location, Subscription } from '@/core/records';
@@ -56,6 +57,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   remove();
+  forgetFailure(mobile);
   setAnalytics(null);
   await endConnection();
 });
@@ -165,6 +167,7 @@ describe('on a cellular network', () => {
       'mobile',
     ],
     ['it is there already', mobile, () => undefined, 'already_best', 'mobile'],
+    ['the cellular server has failed of late', berlin, () => markFailed(mobile), 'current_ok', 'berlin'],
     ['no cellular server answers', berlin, () => vpn.setHostDead(hostOf(mobile)), 'current_ok', 'berlin'],
     [
       'its own server is gone',
