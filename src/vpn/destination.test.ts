@@ -102,6 +102,8 @@ describe('a failure', () => {
   });
 
   test('gives a server that answers a second try, and counts for an hour or until the user picks it', async () => {
+    // Weak reception loses one question or another.
+    vpn.controls.failNext('measureTcpPing');
     noteFailure(berlin);
     expect(await destination(berlin)).toBe('de-1');
     noteFailure(berlin);

@@ -93,12 +93,13 @@ async function isToBlame(failed: Location): Promise<boolean> {
   const others = othersThan(failed, await storedLocations()).filter(({ id }) => Object.hasOwn(uriById, id));
   if (others.length === 0 || !isNativeTcpPingAvailable()) return fetchIsOnline();
 
-  const measured = await applyTcpPingsToLocations([failed, ...others], uriById, {
-    concurrency: others.length + 1,
-  });
-  subscriptionCache.mergePingResults(measured);
-  const [answers, ...othersAnswer] = measured.map(({ ping }) => ping !== undefined);
-  if (!othersAnswer.includes(true)) return false;
+  // At the edge of a dead zone, one question is easily lost.
+  const asked = [failed, failed, failed, ...others];
+  const measured = await applyTcpPingsToLocations(asked, uriById, { concurrency: asked.length });
+  const answering = measured.filter(({ ping }) => ping !== undefined);
+  subscriptionCache.mergePingResults([...measured, ...answering]);
+  if (!answering.some(({ id }) => id !== failed.id)) return false;
+  const answers = answering.some(({ id }) => id === failed.id);
   if (!answers || isForgiven) return true;
   isForgiven = true;
   return false;
