@@ -1,3 +1,4 @@
+import { apiService } from '@/api/apiService';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { saveOfflineSession } from '@/core/offlineSession';
 import type { Subscription } from '@/core/records';
@@ -120,6 +121,21 @@ describe('in step with the connection', () => {
     expect(updates()).toBe(before + 2);
     expect(background.widget()).toMatchObject({ language: 'ru', locationId: 'auto', locationLabel: 'Авто' });
     await i18n.changeLanguage('en');
+  });
+
+  it('offers the servers of a new list, which may have other ids', async () => {
+    await done(vpnMachine.syncWithNativeTunnelState());
+    await pass(300);
+    const data = { subscription_url: '', subscription_base64: btoa(`${uriOf(berlin)}#Germany`), configs: [] };
+    jest.spyOn(apiService, 'getVlessSubscription').mockResolvedValue({ success: true, data });
+    jest.spyOn(apiService, 'getLocations').mockResolvedValue({ success: false });
+    const [listed] = await done(subscriptionCache.refresh());
+    await pass(300);
+    expect(background.widget().widgetLocations).toEqual([
+      { id: listed!.id, label: 'Germany', countryCode: 'de' },
+    ]);
+    // The next test's servers are others.
+    await subscriptionCache.clearCache();
   });
 
   it('shows what becomes of the tunnel also while another application is in front', async () => {

@@ -129,10 +129,16 @@ export function installWidgetSnapshotSync(): () => void {
     schedule();
   });
   i18n.on('languageChanged', schedule);
+  // A new list may know the servers by other ids, and the widget would ask for one that is gone.
+  const unsubscribeList = subscriptionCache.subscribeLocations(() => {
+    pushedKey = null;
+    schedule();
+  });
   return () => {
     callOff();
     newest += 1;
     unsubscribe();
+    unsubscribeList();
     i18n.off('languageChanged', schedule);
   };
 }
