@@ -25,7 +25,9 @@ import { identifyUser } from './lifecycle';
 import { entryRole } from './roles';
 import type { Session } from './session';
 import { SIGNED_OUT } from './state';
+import { readSupportTexts, type SupportTexts } from './supportTexts';
 import type { SessionActions } from './types';
+import { withSecondTry } from './withSecondTry';
 
 const FOLLOW_UP_DELAY_MS = 1500;
 /** A store that is stuck must not keep the tunnel up. */
@@ -351,41 +353,10 @@ function closeGate(): Promise<void> {
   return withTimeout(persistVpnSubscriptionAccess(null), GATE_LIMIT_MS, () => undefined);
 }
 
-interface SupportTexts {
-  isByGuest: boolean;
-  accountId: string | null;
-  texts: [key: string, value: string][];
-}
-
-/** What was typed to the support desk, and what may not have arrived there; null where nobody is signed in. */
-export async function readSupportTexts(): Promise<SupportTexts | null> {
-  const isByGuest = await readFlag(APP_STORAGE_KEYS.guestMode);
-  const accountId = await storage.getAccountId();
-  if (!isByGuest && accountId === null) return null;
-  const keys = [APP_STORAGE_KEYS.supportDraft, APP_STORAGE_KEYS.supportSent];
-  const values = await Promise.all(keys.map(storage.getString));
-  const texts = keys.flatMap((key, index): SupportTexts['texts'] =>
-    values[index] ? [[key, values[index]]] : [],
-  );
-  return { isByGuest, accountId, texts };
-}
-
 /** Stops once another change of account has begun: what is left to remove may then be the new account's. */
 async function inTurn(isOvertaken: () => boolean, steps: (() => unknown)[]): Promise<void> {
   for (const step of steps) {
     if (isOvertaken()) return;
     await withSecondTry(isOvertaken, step);
-  }
-}
-
-/** A store that fails once must not cost a sign-in. */
-export async function withSecondTry<T>(
-  isOvertaken: () => boolean,
-  step: () => T,
-): Promise<Awaited<T> | undefined> {
-  try {
-    return await step();
-  } catch {
-    return isOvertaken() ? undefined : await step();
   }
 }

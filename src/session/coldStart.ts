@@ -10,11 +10,12 @@ import { isWithinLast } from '@/tools/dates';
 import { quietly } from '@/tools/quietly';
 import { delay } from '@/tools/withTimeout';
 import { isUnderWay } from '@/vpn/rules';
-import { readSupportTexts, withSecondTry } from './accountChange';
 import { LOADING_USER, loadingSubscription } from './placeholders';
 import type { Session } from './session';
 import { SIGNED_OUT } from './state';
+import { readSupportTexts } from './supportTexts';
 import { hasUsableToken, isTokenExpired } from './tokenExpiry';
+import { withSecondTry } from './withSecondTry';
 
 type LocalSessionDecision = 'show_signin' | 'clear_expired' | 'restore_cached';
 

@@ -1,8 +1,8 @@
 import { useIsFocused } from '@react-navigation/native';
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { apiService } from '@/api/apiService';
-import { useNetworkStatus } from '@/core/reachability';
 import { isRefused } from '@/api/result';
+import { useNetworkStatus } from '@/core/reachability';
 import { useAuth } from '@/session/useAuth';
 
 const FIRST_PAUSE_MS = 2000;
