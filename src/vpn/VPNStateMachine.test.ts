@@ -154,13 +154,15 @@ describe('connecting', () => {
     setSlotChecker(async () => undefined);
   });
 
-  it('refuses when the user declines the consent', async () => {
+  it('refuses when the user declines the consent, and blames nothing else for it', async () => {
+    await denyVpn();
     vpn.grant({ dataConsent: false });
     const call = machine.connect(berlin);
     await pass();
     expect(isVpnConsentRequested()).toBe(true);
     resolveAndroidVpnConsent(false);
     expect(await call).toBe(false);
+    expect(machine.getRefusal()).toBeNull();
     expect(state()).toBe('idle');
   });
 

@@ -42,6 +42,7 @@ import { TunnelWatch } from './tunnelWatch';
 import {
   VPNError,
   type ConfigFetcher,
+  type ConnectRefusal,
   type DisconnectCause,
   type RetryConfig,
   type TunnelReading,
@@ -88,6 +89,8 @@ export class VPNStateMachine {
   private _isTunnelKnown = !isVPNModuleAvailable();
   /** The user wants to be connected; only then does the machine reconnect. */
   private _shouldStayConnected = false;
+  /** Why the last connect was refused. */
+  private _refusal: ConnectRefusal | null = null;
   /** Somebody has switched off, and nothing has connected since. */
   private _isSwitchedOff = false;
   private _nativeReconnectManagedBySystem = false;
@@ -156,6 +159,11 @@ export class VPNStateMachine {
     return this.connectionIntentVersion;
   }
 
+  /** Null after a connect that wasn't refused, and where the user has declined what it needs. */
+  getRefusal(): ConnectRefusal | null {
+    return this._refusal;
+  }
+
   isSwitchedOff(): boolean {
     return this._isSwitchedOff;
   }
@@ -188,14 +196,16 @@ export class VPNStateMachine {
   private async _connectInternal(location: Location | null): Promise<boolean> {
     const version = this.connectionIntentVersion;
     const superseded = () => this.connectionIntentVersion !== version || !this._shouldStayConnected;
-    const refuse = () => {
+    const refuse = (refusal: ConnectRefusal | null) => {
       if (this.connectionIntentVersion === version) {
+        this._refusal = refusal;
         this._endIntent();
         this._lookAgain();
       }
       return false;
     };
 
+    this._refusal = null;
     this._shouldStayConnected = true;
     const access = await confirmVpnAccess();
     if (access === 'unreadable' && !superseded()) {
@@ -203,10 +213,10 @@ export class VPNStateMachine {
       this._scheduleAutoReconnect(location);
       return true;
     }
-    if (access !== 'allowed') return refuse();
-    if (isDeviceSlotBlocked() && (await isSlotStillMissing())) return refuse();
+    if (access !== 'allowed') return refuse('vpnErrors.accessNotActive');
+    if (isDeviceSlotBlocked() && (await isSlotStillMissing())) return refuse('deviceLimit.title');
     if (!this._shouldStayConnected) return true;
-    if (!(await requestAndroidVpnConsent())) return refuse();
+    if (!(await requestAndroidVpnConsent())) return refuse(null);
     if (superseded()) return false;
 
     this._nextTry.callOff();

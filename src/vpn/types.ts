@@ -103,3 +103,6 @@ export interface VPNConnector {
   disconnect(): Promise<boolean>;
   getStats(): Promise<TunnelReading | null>;
 }
+
+/** The text that says why a gate has refused a connect. */
+export type ConnectRefusal = 'vpnErrors.accessNotActive' | 'deviceLimit.title';

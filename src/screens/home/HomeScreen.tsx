@@ -18,7 +18,7 @@ import { CR_PAGE_TOP_OFFSET, useRedesignTokens } from '@/ui/redesign';
 import { Toast } from '@/ui/Toast';
 import { Fonts } from '@/ui/tokens';
 import { lookAtTunnel } from '@/vpn/comeBack';
-import { connectOrExplain } from '@/vpn/connectRefusal';
+import { connectOrExplain } from '@/vpn/connectOrExplain';
 import { confirmVpnAccess, requestAndroidVpnConsent, requestVpnPermissionBeforeConnect } from '@/vpn/gates';
 import { isVPNModuleAvailable } from '@/vpn/nativeBridge';
 import { PAGE_SURFACES, type SlotSurface } from '@/messaging/inAppMessages';

@@ -137,7 +137,7 @@ test('after a gate that broke, the next press gets through', async () => {
 });
 
 test('a double tap connects once; a later press calls the connect off without a word', async () => {
-  const connecting = held<'common.tryLater'>();
+  const connecting = held<'deviceLimit.title'>();
   const { press, steps } = toggle({ connect: () => connecting.promise });
   const first = press(idle);
   await jest.advanceTimersByTimeAsync(300);
@@ -147,7 +147,7 @@ test('a double tap connects once; a later press calls the connect off without a 
   await jest.advanceTimersByTimeAsync(300);
   await press({ ...idle, isBusy: true });
   expect(steps.slice(-2)).toEqual(['medium', 'disconnect']);
-  connecting.release('common.tryLater');
+  connecting.release('deviceLimit.title');
   expect(await first).toBeNull();
 });
 
@@ -172,7 +172,7 @@ test('a clock that was set back holds no press up', async () => {
 });
 
 test('the end of a connect that was called off leaves the next one alone', async () => {
-  const calls = [held<'common.tryLater'>(), held<'common.tryLater'>()];
+  const calls = [held<'deviceLimit.title'>(), held<'deviceLimit.title'>()];
   let next = 0;
   const { press, steps } = toggle({ connect: () => calls[next++]!.promise });
   const first = press(idle);
@@ -181,12 +181,12 @@ test('the end of a connect that was called off leaves the next one alone', async
   await jest.advanceTimersByTimeAsync(600);
   const second = press(idle);
   await jest.advanceTimersByTimeAsync(0);
-  calls[0]!.release('common.tryLater');
+  calls[0]!.release('deviceLimit.title');
   expect(await first).toBeNull();
   await jest.advanceTimersByTimeAsync(600);
   await press(idle);
   expect(steps.filter((step) => step === 'disconnect')).toHaveLength(2);
-  calls[1]!.release('common.tryLater');
+  calls[1]!.release('deviceLimit.title');
   expect(await second).toBeNull();
 });
 

@@ -2,6 +2,7 @@ import type { AnalyticsMeta } from '@/core/analyticsPort';
 import type { Location } from '@/core/records';
 import { createDoubleTapGuard } from '@/tools/doubleTap';
 import { createStore } from '@/tools/store';
+import type { ConnectRefusal } from '@/vpn/types';
 
 /** What the screen showed when the user pressed. */
 export interface PressedOn {
@@ -25,9 +26,7 @@ type ToggleAnswer =
   | 'home.chooseLocation'
   | 'vpnErrors.permissionDenied'
   | 'vpnErrors.connectionFailed'
-  | 'vpnErrors.accessNotActive'
-  | 'deviceLimit.title'
-  | 'common.tryLater'
+  | ConnectRefusal
   | null;
 
 export interface ToggleServices {

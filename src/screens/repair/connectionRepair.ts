@@ -16,7 +16,6 @@ import { singleFlight } from '@/tools/singleFlight';
 import { createStore } from '@/tools/store';
 import { withTimeout } from '@/tools/withTimeout';
 import { triggerHaptic } from '@/ui/haptics';
-import { connectRefusal } from '@/vpn/connectRefusal';
 import { VPNNativeModule } from '@/vpn/nativeBridge';
 import { ownTriesOver, vpnMachine } from '@/vpn/vpnMachine';
 
@@ -102,7 +101,7 @@ export function createConnectionRepair() {
     if (isRepaired) return { kind };
     // The network has gone during the repair, so another server or location wouldn't help.
     if (isOffline(after)) return { kind: 'offline' };
-    const refusal = isTaken ? null : await connectRefusal();
+    const refusal = isTaken ? null : vpnMachine.getRefusal();
     return { kind, reason: error?.message ?? (refusal ? i18n.t(refusal) : undefined) };
   }
 

@@ -3,12 +3,11 @@ import { apiService } from '@/api/apiService';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import { storage } from '@/core/storage';
 import { automaticLocation } from '@/core/storedChoices';
-import { allowVpn, denyVpn, place } from '@/core/testing';
+import { allowVpn, place } from '@/core/testing';
 import { simulated } from '@/platform/testing';
 import type { AuthContextValue } from '@/session/types';
 import { AuthContext } from '@/session/useAuth';
 import { renderThemed, settle } from '@/ui/testing';
-import { setDeviceSlotBlocked } from '@/vpn/deviceSlot';
 import { vpnMachine } from '@/vpn/vpnMachine';
 import { VPNStateMachine } from '@/vpn/VPNStateMachine';
 import { account } from '../testScreen';
@@ -80,7 +79,7 @@ test.each<[Partial<AuthContextValue>, string]>([
 
 test('what keeps the account from connecting is told until it is mended on the phone', async () => {
   simulated.vpn.grant({ permission: true, dataConsent: true });
-  await denyVpn();
+  const refusal = jest.spyOn(vpnMachine, 'getRefusal').mockReturnValue('vpnErrors.accessNotActive');
   connect.mockResolvedValueOnce(false);
   const { redraw } = await show();
   await press('Connect VPN');
@@ -89,14 +88,14 @@ test('what keeps the account from connecting is told until it is mended on the p
   expect(isShown(RENEW)).toBe(false);
 
   await settle(1000);
-  setDeviceSlotBlocked(true);
+  refusal.mockReturnValue('deviceLimit.title');
   connect.mockResolvedValueOnce(false);
   await press('Connect VPN');
   await redraw({ deviceLimitBlocker: {} as AuthContextValue['deviceLimitBlocker'] });
   expect([isShown(SLOTS_FULL), isShown(FAILED)]).toEqual([true, false]);
   await redraw({});
   expect([isShown(SLOTS_FULL), isShown(FAILED)]).toEqual([false, false]);
-  setDeviceSlotBlocked(false);
+  refusal.mockRestore();
 });
 
 test('a tunnel that has ended for lack of access says so until the service has confirmed a plan', async () => {

@@ -10,7 +10,7 @@ import { useAuth } from '@/session/useAuth';
 import { createDoubleTapGuard } from '@/tools/doubleTap';
 import { useOneAtATime } from '@/ui/useOneAtATime';
 import { lookAtTunnel } from '@/vpn/comeBack';
-import { connectOrExplain } from '@/vpn/connectRefusal';
+import { connectOrExplain } from '@/vpn/connectOrExplain';
 import { readChoice } from '@/vpn/destination';
 import { requestVpnPermissionBeforeConnect } from '@/vpn/gates';
 import { createLocationChoice } from '@/vpn/locationChoice';
@@ -74,10 +74,9 @@ export function useTvSession() {
       guard.noteAction();
       // Not waited for, so that another press can call it off. Most failures are told by the machine's own state.
       void connectOrExplain(selected).then((refusal) => {
-        if (refusal === null || attempts.current !== attempt || !isSameSession()) return;
-        // What is wrong with the account is told for as long as that is so.
-        if (refusal === 'vpnErrors.accessNotActive') setRefused(session.subscription);
-        else if (refusal !== 'deviceLimit.title') setErrorKey('tv.connectFailed');
+        // A missing slot is told for as long as it is missing, whoever finds that out.
+        const isForAccess = refusal === 'vpnErrors.accessNotActive';
+        if (isForAccess && attempts.current === attempt && isSameSession()) setRefused(session.subscription);
       });
       return null;
     });
