@@ -15,6 +15,7 @@ import {
 import { normalizeSubscription } from '@/core/subscriptionRecord';
 import { isWithinLast } from '@/tools/dates';
 import { quietly } from '@/tools/quietly';
+import { readVpnAccess } from '@/vpn/gates';
 import { removeEach } from './removeEach';
 import { resolveGuestUi } from './roles';
 import type { Session } from './session';
@@ -163,7 +164,9 @@ export function accountOperations(session: Session): AccountOperations {
         // Whoever is overtaken by a newer reading waits for that one's answer.
         if (generation !== mine.generation) return mine.running ?? mine.succeededAt !== null;
         if (!answer.success) {
-          if (answer.httpStatus === 403 || isRefusedForGood(answer)) await noteAccess(null);
+          const isRefused = answer.httpStatus === 403 || isRefusedForGood(answer);
+          // It may be the service's own fault, which ends no access that is known to last.
+          if (isRefused && (await readVpnAccess()) === 'unsure') await noteAccess(null);
           return false;
         }
         await session.applyMobileMeByUser(answer.data);

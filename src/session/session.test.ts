@@ -976,6 +976,19 @@ describe('the account', () => {
     expect(await confirmVpnAccess()).toBe('ended');
     api.getMobileMe.mockResolvedValueOnce({ success: false, unanswered: true });
     expect(await confirmVpnAccess()).toBe('allowed');
+
+    // What is known of a plan outlives a fault of the service, also where the store fails once beside it.
+    api.getMobileMe.mockResolvedValueOnce(me());
+    await session.refreshSubscription({ force: true });
+    for (const httpStatus of [404, 403]) {
+      api.getMobileMe.mockImplementationOnce(async () => {
+        simulated.keyValue.controls.failNext('getItem');
+        return { success: false, httpStatus };
+      });
+      await session.refreshSubscription({ force: true });
+      simulated.keyValue.controls.reset();
+      expect(await readVpnAccess()).toBe('allowed');
+    }
   });
 
   test('takes renewal settings from a server answer', () => {
