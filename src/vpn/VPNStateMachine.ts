@@ -13,7 +13,14 @@ import { untilInFront } from '@/platform/appState/onReturn';
 import type { NativeTunnelStatus, VPNStatusEvent } from '@/platform/vpnModule';
 import { startActivityHeartbeat } from './activityHeartbeat';
 import { resolveConnectFailureMessage } from './connector';
-import { chooseDestination, keepFirstChoice, noteFailure, readChoice, trust } from './destination';
+import {
+  chooseDestination,
+  grantSecondTry,
+  keepFirstChoice,
+  noteFailure,
+  readChoice,
+  trust,
+} from './destination';
 import { isDeviceSlotBlocked, isSlotStillMissing } from './deviceSlot';
 import {
   accessNotActiveError,
@@ -771,6 +778,7 @@ export class VPNStateMachine {
   private _endIntent(): void {
     this._shouldStayConnected = false;
     this._nextTry.end();
+    grantSecondTry();
   }
 
   private _takeReading(reading: TunnelReading | null): void {
@@ -860,7 +868,10 @@ export class VPNStateMachine {
     } else if (previous === 'connected') {
       // A start far in the future was noted before the clock was set back.
       const age = connectedAt ? Math.abs(Date.now() - connectedAt.getTime()) : 0;
-      if (age >= HELD_AFTER_MS) this._nextTry.noteStableTunnel();
+      if (age >= HELD_AFTER_MS) {
+        this._nextTry.noteStableTunnel();
+        grantSecondTry();
+      }
       this._tunnelWatch.stop();
       this._untoldReadings = 0;
       this._endActivityHeartbeat();

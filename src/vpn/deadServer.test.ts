@@ -42,6 +42,27 @@ test.each([
   world.appState.set('active');
 });
 
+test.each(['active', 'background'] as const)(
+  'a server that takes each tunnel and soon lets nothing through is left at the second drop: %s',
+  async (appState) => {
+    void vpnMachine.connect(berlin);
+    await pass(1000);
+    world.appState.set(appState);
+    for (const next of [berlin, frankfurt]) {
+      await pass(30_000);
+      vpn.drop('CONTROL_TRAFFIC_FAILED');
+      await pass(5000);
+      expect(vpn.connectedUri()).toBe(uriOf(next));
+    }
+    // A tunnel that held may break once.
+    await pass(60_000);
+    vpn.drop('CONTROL_TRAFFIC_FAILED');
+    await pass(5000);
+    expect(vpn.connectedUri()).toBe(uriOf(frankfurt));
+    world.appState.set('active');
+  },
+);
+
 test('a commuter’s tunnel comes back where it was, however often the network goes', async () => {
   void vpnMachine.connect(berlin);
   await pass(1000);

@@ -90,6 +90,23 @@ describe('a failure', () => {
     expect(await destination(malmo)).toBe('se-1');
   });
 
+  test('counts where the nearest of the others are silent too, and only a far one answers', async () => {
+    [berlin, mobile, malmo, stockholm].forEach((location) => vpn.setHostDead(hostOf(location)));
+    noteFailure(berlin);
+    expect(await destination(berlin)).toBe('au-1');
+  });
+
+  test('says nothing about a server that answers where reception is weak', async () => {
+    all.forEach((location) => vpn.setPing(hostOf(location), 400 + location.ping!));
+    for (let tries = 0; tries < 3; tries++) {
+      noteFailure(berlin);
+      expect(await destination(berlin)).toBe('de-1');
+    }
+    vpn.setHostDead(hostOf(berlin));
+    noteFailure(berlin);
+    expect(await destination(berlin)).toBe('se-2');
+  });
+
   test('says nothing about the server where no other answers', async () => {
     all.forEach((location) => vpn.setHostDead(hostOf(location)));
     for (let tries = 0; tries < 5; tries++) {

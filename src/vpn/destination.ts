@@ -11,7 +11,9 @@ import { openToAccount, storedLocations } from './locations';
 
 const VERDICT_LIMIT_MS = 4500;
 const OTHERS_NEARBY = 6;
-const OTHERS_ELSEWHERE = 3;
+const OTHERS_ELSEWHERE = 12;
+/** Where no answer is quicker, reception is weak: connects fail whatever the server. */
+const WEAK_MS = 400;
 
 /**
  * Where a connect goes; every way to connect asks here. By hand that is the chosen server, else another one of its
@@ -65,8 +67,13 @@ async function usable(locations: Location[]): Promise<Location[]> {
 
 /** The failure of which it is still being found out whose fault it was. */
 let pending: { id: string; verdict: Promise<void> } | null = null;
-/** Since the last tunnel, one that answers has failed, and got a second try. The next failure counts. */
+/** Since a tunnel last held, one that answers has failed, and got a second try. The next failure counts. */
 let isForgiven = false;
+
+/** A tunnel has held, or nobody wants one any more. */
+export function grantSecondTry(): void {
+  isForgiven = false;
+}
 
 /** A connect has failed, or a tunnel broken. The next connect waits until it is known whether the server is to blame. */
 export function noteFailure(location: Location): void {
@@ -83,7 +90,6 @@ export function noteFailure(location: Location): void {
 /** The server works, or the user has picked it from a list: whatever happened before no longer counts. */
 export function trust(location: Location): void {
   if (pending?.id === location.id) pending = null;
-  isForgiven = false;
   forgetFailure(location);
 }
 
@@ -100,6 +106,7 @@ async function isToBlame(failed: Location): Promise<boolean> {
   subscriptionCache.mergePingResults([...measured, ...answering]);
   if (!answering.some(({ id }) => id !== failed.id)) return false;
   const answers = answering.some(({ id }) => id === failed.id);
+  if (answers && answering.every(({ ping }) => ping! > WEAK_MS)) return false;
   if (!answers || isForgiven) return true;
   isForgiven = true;
   return false;
