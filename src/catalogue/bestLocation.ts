@@ -18,11 +18,12 @@ export async function locationsForNetwork(
   network: CatalogueServices['network'],
 ): Promise<Location[]> {
   const available = locations.filter(({ isAvailable }) => isAvailable !== false);
-  const isCellular = await withTimeout(network.fetch(), NETWORK_STATE_LIMIT_MS, () => null).then(
-    (state) => state?.type === 'cellular',
+  // Without a network, nothing is known about the next one.
+  const mayBeCellular = await withTimeout(network.fetch(), NETWORK_STATE_LIMIT_MS, () => null).then(
+    (state) => state?.type === 'cellular' || state?.type === 'none',
     () => false,
   );
-  return isCellular ? available : [...preferRegular(available)];
+  return mayBeCellular ? available : [...preferRegular(available)];
 }
 
 /** The winner of the last measurement, if it is among the locations and not older than `lifetimeMs`. */

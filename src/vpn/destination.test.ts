@@ -49,6 +49,11 @@ test.each<[string, Location, Location[], string]>([
   expect(await destination()).toBe(id);
 });
 
+test('a cellular server stays chosen while there is no network, whichever comes next', async () => {
+  setNetwork('none');
+  expect(await destination(mobile)).toBe('se-lte');
+});
+
 test('left to the application, it goes where it is asked to, else to the fastest that answers', async () => {
   await automaticLocation.write(true);
   await storage.setSelectedLocation(stockholm);
