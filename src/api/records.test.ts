@@ -73,6 +73,20 @@ test('a device without room for the note keeps the tokens that it has', async ()
   expect(await storage.getAuthToken()).toBe('old');
 });
 
+test.each([
+  ['still to be finished', false, 'tokens'],
+  ['finished meanwhile', true, ''],
+])('a failed sign-in leaves the note of the one before it: %s', async (_state, isFinished, unfinished) => {
+  simulated.keyValue.controls.failNext('getItem');
+  await persistMobileSessionTokens({ accessToken: 'first', refreshToken: 'r' });
+  simulated.keyValue.controls.reset();
+  simulated.keyValue.controls.failNext('setItem');
+  const failing = expect(persistMobileSessionTokens({ accessToken: 'second' })).rejects.toThrow();
+  if (isFinished) storage.invalidateSession();
+  await failing;
+  expect(await storage.getString('@corvath:unfinished_sign_in')).toBe(unfinished);
+});
+
 test('a logout while the tokens are stored leaves none behind', async () => {
   const storing = persistMobileSessionTokens({ accessToken: 'a', refreshToken: 'r' });
   storage.invalidateSession();

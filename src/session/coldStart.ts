@@ -60,11 +60,11 @@ export function coldStart(session: Session): ColdStart {
   /** Tells whom the backend is to be asked about: a guest, an account (false), or nobody (null). */
   async function restore(): Promise<boolean | null> {
     const same = session.sameAccount();
-    if (await readFlag(APP_STORAGE_KEYS.unfinishedLogout)) {
+    if (await readPatiently(() => readFlag(APP_STORAGE_KEYS.unfinishedLogout))) {
       if (same()) await session.logout();
       return null;
     }
-    const unfinishedSignIn = await storage.getString(APP_STORAGE_KEYS.unfinishedSignIn);
+    const unfinishedSignIn = await readPatiently(() => storage.getString(APP_STORAGE_KEYS.unfinishedSignIn));
     if (unfinishedSignIn && same()) {
       try {
         // The stored refresh token may still be the previous account's.

@@ -786,6 +786,26 @@ describe('start', () => {
     expect(await storage.getVlessUriById()).toEqual({});
   });
 
+  test.each(['@corvath:unfinished_logout', '@corvath:unfinished_sign_in'])(
+    'a sign-in that was cut short is not mixed either where the store fails once: %s',
+    async (note) => {
+      await storeSession();
+      await persistMobileSessionTokens({ accessToken: jwt(3600, 'of Bob'), refreshToken: 'of Bob' });
+      const { getItem } = simulated.keyValue.api;
+      let isBusy = true;
+      jest.spyOn(simulated.keyValue.api, 'getItem').mockImplementation(async (key) => {
+        if (key !== note || !isBusy) return getItem(key);
+        isBusy = false;
+        throw new Error('The store is busy');
+      });
+      const { session } = testSession();
+      start(session);
+      await settle(300);
+      expect(session.getValue().isAuthenticated).toBe(true);
+      expect(session.getValue().user).not.toMatchObject(ANN);
+    },
+  );
+
   test('a sign-in that was cut short takes along what the guest typed to support', async () => {
     await storeSession({ '@corvath:guest_mode': 'true', '@corvath:support_draft': 'It says "blocked"' });
     await persistMobileSessionTokens({ accessToken: jwt(3600, 'of Bob'), refreshToken: 'of Bob' });
@@ -874,7 +894,7 @@ describe('start', () => {
     await shutVpn();
     simulated.keyValue.controls.failNext('getItem');
     start(testSession().session);
-    await settle();
+    await settle(300);
     expect(await readVpnAccess()).toBe('unsure');
   });
 
