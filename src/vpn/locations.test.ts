@@ -8,4 +8,9 @@ test('of the ids with an address, the listed one names the tunnel', async () => 
   await storage.setString(APP_STORAGE_KEYS.locationsCache, JSON.stringify([place('7', 'DE')]));
   await storage.setVlessUriById({ '3': 'vless://a', '7': 'vless://a' });
   expect((await resolveLocationForUri('vless://a'))?.id).toBe('7');
+
+  // The service may renew a line while the tunnel runs over the old one.
+  await storage.setVlessUriById({ '3': 'vless://b@b', '7': 'vless://a@a?sni=new#New' });
+  expect((await resolveLocationForUri('vless://a@a?sni=old#Old'))?.id).toBe('7');
+  expect(await resolveLocationForUri('vless://a@b')).toBeNull();
 });

@@ -4,6 +4,7 @@ import { fetchIsOnline } from '@/core/reachability';
 import { resolveSubscriptionAccess } from '@/core/subscription';
 import { subscriptionCache } from '@/catalogue/subscriptionCache';
 import type { Location } from '@/core/records';
+import { vlessEndpointsEqual } from '@/servers/subscriptionLink';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { isWithinLast } from '@/tools/dates';
 
@@ -54,8 +55,10 @@ export async function resolveLocationForUri(uri: string): Promise<Location | nul
   try {
     const uriById = await storage.getVlessUriById();
     // Several ids may have the address, and only one of them be listed.
-    const isThere = ({ id }: Location) => Object.hasOwn(uriById, id) && uriById[id] === uri;
-    return (await storedLocations()).find(isThere) ?? null;
+    const listed = (await storedLocations()).filter(({ id }) => Object.hasOwn(uriById, id));
+    const exact = listed.find(({ id }) => uriById[id] === uri);
+    // The line may have been renewed since the tunnel took it.
+    return exact ?? listed.find(({ id }) => vlessEndpointsEqual(uriById[id], uri)) ?? null;
   } catch {
     return null;
   }
