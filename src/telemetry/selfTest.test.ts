@@ -64,6 +64,14 @@ test.each<[string, () => void, string[]]>([
     ['pass wifi', 'pass', 'pass', 'fail', 'skipped idle'],
   ],
   [
+    'a dead server that was chosen before the application was to choose',
+    () => {
+      simulated.vpn.setHostDead('berlin.example');
+      simulated.keyValue.entries.set('@corvath:smart_location_mode', 'true');
+    },
+    ['pass wifi', 'pass', 'pass', 'skipped', 'skipped idle'],
+  ],
+  [
     'a tunnel that the machine doesn’t know of',
     () => simulated.vpn.startFromOutside(URI),
     ['pass wifi', 'pass', 'pass', 'pass 50', 'fail idle'],

@@ -9,6 +9,7 @@ import { localNetworkAccess } from '@/core/storedChoices';
 import { withTimeout } from '@/tools/withTimeout';
 import { deviceInfo } from '@/platform/deviceInfo';
 import { networkState } from '@/platform/network';
+import { readChoice } from '@/vpn/destination';
 import { VPNNativeModule } from '@/vpn/nativeBridge';
 import type { VPNState } from '@/vpn/types';
 import { parseVlessConfig } from '@/servers/vlessConfig';
@@ -52,7 +53,7 @@ export async function runConnectionDiagnostics(): Promise<ConnectionDiagnosticsR
     probe(async () => (await module?.getStatus()) ?? null, null, PROBE_MS),
     probe(async () => (module?.hasVpnPermission ? module.hasVpnPermission() : !!module), false, PROBE_MS),
     probe(() => apiService.getLocations(), null, SERVICE_MS),
-    probe(() => storage.getSelectedLocation(), null),
+    readChoice(),
     localNetworkAccess.readOrDefault(),
     probe(getDeviceName, 'android'),
   ]);
