@@ -127,10 +127,26 @@ describe('whoever the device is not sure about', () => {
     expect(await judge({ isTunnelUp: true })).toEqual(['allowed', 4]);
   });
 
-  it('connects at once in the pocket, where no timer would end the wait', async () => {
+  it('connects at once in the pocket', async () => {
     await say(byHand, 0);
     simulated.world.appState.set('background');
     expect(await confirmVpnAccess()).toBe('allowed');
+  });
+
+  it.each([
+    ['fails', () => Promise.reject(new Error('no route'))],
+    ['hangs', silence],
+  ])('keeps a tunnel whose question %s while the phone is locked', async (_how, answer) => {
+    await say(byHand, 0);
+    setAccountReader(answer);
+    const locked = confirmVpnAccess({ isTunnelUp: true });
+    await jest.advanceTimersByTimeAsync(10);
+    simulated.world.appState.set('background');
+    await jest.advanceTimersByTimeAsync(60_000);
+    simulated.world.appState.set('active');
+    await jest.advanceTimersByTimeAsync(10);
+    expect(await locked).toBe('allowed');
+    expect(await judge({ isTunnelUp: true })).toEqual(['ended', expect.any(Number)]);
   });
 
   it.each<[string, () => Promise<unknown>, string]>([

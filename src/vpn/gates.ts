@@ -65,17 +65,23 @@ export async function confirmVpnAccess({ isTunnelUp = false } = {}): Promise<
   if (access !== 'unsure') return access;
   const isSameSession = storage.sameSession();
   const wasSilent = silence?.isSameSession() && isWithinLast(SILENCE_COUNTS_MS, silence.at);
-  // Out of sight no timer would end the wait.
+  // Out of sight the wait would be over at once, and pass for the service's silence.
   if (!isTunnelUp && (wasSilent || appState.current() !== 'active')) return 'allowed';
 
+  let isInSight = appState.current() === 'active';
+  const stopWatching = appState.subscribe(() => {
+    isInSight = false;
+  });
   const hasAccess = isTunnelUp
     ? await askService(TUNNEL_TRIES, delay(TUNNEL_SILENCE_MS))
     : await askService(1, pause(SILENCE_MS));
+  stopWatching();
   const outcome = await readVpnAccess();
   if (outcome !== 'unsure') return outcome;
   // A yes holds whatever the device's clock makes of its date.
   if (hasAccess !== null) return hasAccess ? 'allowed' : 'ended';
-  if (isTunnelUp) return (await isAccessLasting()) ? 'allowed' : 'ended';
+  // Out of sight the tries follow at once, and their silence ends nothing: the return asks again.
+  if (isTunnelUp) return !isInSight || (await isAccessLasting()) ? 'allowed' : 'ended';
   silence = { at: Date.now(), isSameSession };
   return 'allowed';
 }
