@@ -89,6 +89,8 @@ afterEach(async () => {
   setDeviceSlotBlocked(false);
   if (isVpnConsentRequested()) resolveAndroidVpnConsent(false);
   await machine.disconnect();
+  // The next test's service hasn't been silent yet.
+  storage.invalidateSession();
   jest.restoreAllMocks();
   jest.useRealTimers();
 });
@@ -1002,6 +1004,21 @@ describe('retrying by hand', () => {
     await pass(2000);
     await call;
     expect(machine.getSnapshot()).toMatchObject({ state: 'connected', reconnectScheduledAt: null });
+  });
+
+  it.each(['by hand', 'by itself'])('says when the access has ended since the last failure: %s', async (how) => {
+    if (how === 'by itself') {
+      vpn.refuseNext('CONNECTION_TIMEOUT');
+      await machine.connect(berlin);
+    }
+    await denyVpn();
+    setAccountReader(denyVpn);
+    const call = how === 'by hand' && machine.retry();
+    await pass(2000);
+    await call;
+    expect(state()).toBe('error');
+    expect(context().error).toMatchObject({ code: 'ACCESS_NOT_ACTIVE', retryable: false });
+    setAccountReader(null);
   });
 
   it('is told to be over when a tunnel came up meanwhile', async () => {

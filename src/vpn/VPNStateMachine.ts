@@ -207,6 +207,9 @@ export class VPNStateMachine {
       if (this.connectionIntentVersion === version) {
         this._refusal = refusal;
         this._endIntent();
+        // What an earlier connect has failed with no longer says why there is no tunnel.
+        const isForAccess = refusal === 'vpnErrors.accessNotActive';
+        if (isForAccess && this._in('error')) this._transition('error', { error: accessNotActiveError() });
         this._lookAgain();
       }
       return false;
@@ -300,10 +303,8 @@ export class VPNStateMachine {
   /** Tries a failed connect again after a growing wait. */
   async retry(): Promise<void> {
     const version = this.connectionIntentVersion;
-    const allowed = (await confirmVpnAccess()) === 'allowed';
     const { location, error, attempts } = this._context;
-    if (!allowed || this.connectionIntentVersion !== version || !this._in('error')) return;
-    if (!error?.retryable || attempts >= this.retryConfig.maxAttempts) return;
+    if (!this._in('error') || !error?.retryable || attempts >= this.retryConfig.maxAttempts) return;
 
     await this._nextTry.pauseBeforeAsked(attempts);
     if (this.connectionIntentVersion === version && this._in('error')) await this.connect(location);
