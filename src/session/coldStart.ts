@@ -62,6 +62,8 @@ export function coldStart(session: Session): ColdStart {
     const same = session.sameAccount();
     if (await readPatiently(() => readFlag(APP_STORAGE_KEYS.unfinishedLogout))) {
       if (same()) await session.logout();
+      // One that hangs since before keeps this one from doing anything.
+      if (same()) showSignedOut();
       return null;
     }
     const unfinishedSignIn = await readPatiently(() => storage.getString(APP_STORAGE_KEYS.unfinishedSignIn));

@@ -129,6 +129,21 @@ test('in the next window a sign-in that hangs may be begun again, but no guest c
   expect(shown()).toBe('Bob');
 });
 
+test('the next window shows nobody where a logout hangs and a sign-in over it has failed', async () => {
+  const first = await openWindow();
+  vpn.disconnect
+    .mockReset()
+    .mockImplementationOnce(() => new Promise((resolve) => setTimeout(resolve, 60_000)))
+    .mockRejectedValueOnce(new Error('no service'));
+  void logOut();
+  await pass(100);
+  await act(() => expect(signIn()).rejects.toThrow('no service'));
+  first.unmount();
+  await openWindow();
+  expect(shown()).toBe('nobody');
+  await pass(60_000);
+});
+
 test('a window that closes only after the next one has opened leaves that one everything', async () => {
   const first = await openWindow();
   await openWindow();
