@@ -1,3 +1,4 @@
+import { apiService } from '@/api/apiService';
 import { backendForTests, signInAsGuest } from '@/api/testBackend';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { deviceInfo } from '@/platform/deviceInfo';
@@ -62,6 +63,23 @@ test('the switch turned off ends the messages even when the service does not hea
   await expect(disablePushNotifications()).rejects.toThrow();
   expect([messaging().pushTokens, push.token()]).toEqual([[], null]);
 });
+
+test.each([200, 503])(
+  'what was asked before the switch was turned off doesn’t turn it on again (%i)',
+  async (status) => {
+    await enablePushNotifications();
+    let answer: (result: Awaited<ReturnType<typeof apiService.getPushPreferences>>) => void;
+    jest
+      .spyOn(apiService, 'getPushPreferences')
+      .mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+    const asking = syncPushPreferenceFromBackend();
+    await until(() => jest.mocked(apiService.getPushPreferences).mock.calls.length > 0);
+    if (status !== 200) backend.failNext({ path: '/user/push-preferences/', status });
+    await disablePushNotifications();
+    answer!({ success: true, data: { enabled: true } });
+    expect([await asking, await isPushNotificationsEnabledForUser()]).toEqual([false, false]);
+  },
+);
 
 test('a member chooses for this device only, and the next account anew', async () => {
   await storage.setUserRole('child');

@@ -16,7 +16,10 @@ export async function getCachedPushPreferenceEnabled(): Promise<boolean | null> 
   return stored === 'true' ? true : stored === 'false' ? false : null;
 }
 
+let timesCached = 0;
+
 export function cachePushPreferenceEnabled(enabled: boolean): Promise<void> {
+  timesCached += 1;
   return writeFlag(APP_STORAGE_KEYS.pushEnabled, enabled);
 }
 
@@ -27,8 +30,11 @@ export async function syncPushPreferenceFromBackend(): Promise<boolean> {
     await setPushPreferenceEnabled(false);
     return false;
   }
+  const before = timesCached;
   const answer = await apiService.getPushPreferences();
-  if (!answer.success || !answer.data) return (await getCachedPushPreferenceEnabled()) ?? true;
+  // What was chosen here meanwhile is newer than the answer.
+  const isOutdated = timesCached !== before;
+  if (isOutdated || !answer.success || !answer.data) return (await getCachedPushPreferenceEnabled()) ?? true;
   const enabled = Boolean(answer.data.enabled);
   await cachePushPreferenceEnabled(enabled);
   return enabled;
