@@ -1,8 +1,11 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react-native';
 import { Text } from 'react-native';
+import { paymentAccount } from '@/commerce/paymentAccount';
+import { settleOpenPayments } from '@/commerce/paymentStatus';
 import { EXTRA_DEVICE_PAID_EVENT } from '@/commerce/subscriptionChange';
 import { enterAs, shopForTests } from '@/commerce/testPurchase';
 import { appEvents } from '@/core/events';
+import { createSecureValueStore, keychainService } from '@/core/secureStore';
 import * as alerts from '@/platform/alerts';
 import { account, renderScreen } from '@/screens/testScreen';
 import { ExtraDevicePurchaseAction } from './ExtraDevicePurchaseAction';
@@ -158,6 +161,23 @@ test('a slot that turns out to be paid when its screen has closed is told of to 
   unmount();
   await waitFor(() => expect(heard).toHaveBeenCalledTimes(1));
   stop();
+});
+
+test('a slot that turns out to have been paid before is told of when its screen has closed', async () => {
+  const tell = jest.spyOn(alerts, 'showAlert').mockReset();
+  const { unmount } = await open();
+  await screen.findByText(/^Buy a slot/);
+  await act(settleOpenPayments);
+  // An earlier start of the application has left this note.
+  const { ownerId } = (await paymentAccount())!;
+  const service = keychainService(`pending-extra-device.${ownerId}`);
+  const note = { key: 'earlier', body: { device_id: '7' }, isPaid: true };
+  await createSecureValueStore(service).set(JSON.stringify(note));
+  await press('Saved card');
+  unmount();
+  await waitFor(() => expect(tell).toHaveBeenCalledTimes(1));
+  expect(tell.mock.calls[0]![0]).toMatch(/^Your previous payment went through/);
+  expect(shop.charges()).toHaveLength(0);
 });
 
 test('a price that cannot be read can be asked for again; with an App Store subscription none is offered', async () => {

@@ -64,9 +64,11 @@ export function createExtraDevicePurchase() {
       const isPaid = result.ok && result.status === 'succeeded';
       // Told even when this screen has closed: another one that sells slots must not sell the same one again.
       if (isPaid) appEvents.emit(EXTRA_DEVICE_PAID_EVENT, { paymentId: result.paymentId });
+      const isPaidBefore = !result.ok && paymentErrorCode(result.code) === 'PREVIOUS_SUCCEEDED';
+      if (isPaidBefore) tellOfEarlierPayment();
       if (!isOpen) return null;
       patch({ buying: false });
-      if (!result.ok) showFailure(result.code);
+      if (!result.ok && !isPaidBefore) showFailure(result.code);
       return result.ok && result.status === 'pending' ? result : null;
     },
 
@@ -82,7 +84,6 @@ export function createExtraDevicePurchase() {
   function showFailure(code: string): void {
     if (code === 'IN_PROGRESS') return;
     const errorCode = paymentErrorCode(code);
-    if (errorCode === 'PREVIOUS_SUCCEEDED') return tellOfEarlierPayment();
     patch({ errorCode });
     if (OUTDATED.includes(errorCode)) void reloadOffer();
   }
