@@ -4,7 +4,7 @@ import { press, readyPhone, shows } from './home';
 
 /** A new device at the welcome screen, where it stays when no guest account can be registered. */
 export async function openSignedOut(stage: Stage, options: OpenOptions): Promise<Page> {
-  stage.backend.state.control.faults.push({ path: '/devices/register/', status: 503, times: 2 });
+  stage.backend.state.control.faults.push({ path: '/devices/register/', status: 403 });
   const page = await stage.open(options);
   await press(page, 'Continue without analytics');
   await shows(page, 'Sign in to Corvath');
