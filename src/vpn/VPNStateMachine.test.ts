@@ -1006,20 +1006,25 @@ describe('retrying by hand', () => {
     expect(machine.getSnapshot()).toMatchObject({ state: 'connected', reconnectScheduledAt: null });
   });
 
-  it.each(['by hand', 'by itself'])('says when the access has ended since the last failure: %s', async (how) => {
-    if (how === 'by itself') {
-      vpn.refuseNext('CONNECTION_TIMEOUT');
-      await machine.connect(berlin);
-    }
-    await denyVpn();
-    setAccountReader(denyVpn);
-    const call = how === 'by hand' && machine.retry();
-    await pass(2000);
-    await call;
-    expect(state()).toBe('error');
-    expect(context().error).toMatchObject({ code: 'ACCESS_NOT_ACTIVE', retryable: false });
-    setAccountReader(null);
-  });
+  it.each(['by hand', 'by itself'])(
+    'says when the access has ended since the last failure: %s',
+    async (how) => {
+      if (how === 'by itself') {
+        vpn.refuseNext('CONNECTION_TIMEOUT');
+        await machine.connect(berlin);
+      }
+      await denyVpn();
+      setAccountReader(denyVpn);
+      const call = how === 'by hand' && machine.retry();
+      await pass(2000);
+      await call;
+      expect(state()).toBe('error');
+      expect(context().error).toMatchObject({ code: 'ACCESS_NOT_ACTIVE', retryable: false });
+      // Once is enough.
+      expect(machine.getRefusal()).toBeNull();
+      setAccountReader(null);
+    },
+  );
 
   it('is told to be over when a tunnel came up meanwhile', async () => {
     const call = machine.retry();

@@ -166,7 +166,7 @@ export class VPNStateMachine {
     return this.connectionIntentVersion;
   }
 
-  /** Null after a connect that wasn't refused, and where the user has declined what it needs. */
+  /** Null after a connect that wasn't refused, and where the user has declined what it needs or the error says why. */
   getRefusal(): ConnectRefusal | null {
     return this._refusal;
   }
@@ -205,11 +205,11 @@ export class VPNStateMachine {
     const superseded = () => this.connectionIntentVersion !== version || !this._shouldStayConnected;
     const refuse = (refusal: ConnectRefusal | null) => {
       if (this.connectionIntentVersion === version) {
-        this._refusal = refusal;
         this._endIntent();
         // What an earlier connect has failed with no longer says why there is no tunnel.
-        const isForAccess = refusal === 'vpnErrors.accessNotActive';
-        if (isForAccess && this._in('error')) this._transition('error', { error: accessNotActiveError() });
+        const isTold = refusal === 'vpnErrors.accessNotActive' && this._in('error');
+        if (isTold) this._transition('error', { error: accessNotActiveError() });
+        this._refusal = isTold ? null : refusal;
         this._lookAgain();
       }
       return false;
