@@ -44,7 +44,8 @@ export async function persistMobileSessionTokens(answer: unknown): Promise<strin
   if (!accessToken) return undefined;
   const isSameSession = storage.sameSession();
   const note = (progress: string) => storage.setString(APP_STORAGE_KEYS.unfinishedSignIn, progress);
-  const found = await storage.getString(APP_STORAGE_KEYS.unfinishedSignIn).catch(() => null);
+  // Not waited for here: the store takes one call after another.
+  const found = storage.getString(APP_STORAGE_KEYS.unfinishedSignIn).catch(() => null);
   // A process that ends from here on, before the session has changed, leaves the wipe to the next start. Where there
   // is no room for this note, the tokens aren't stored either: that start would mix the accounts.
   try {
@@ -54,7 +55,8 @@ export async function persistMobileSessionTokens(answer: unknown): Promise<strin
   } catch (error) {
     // The previous session goes on, with nothing to finish but a sign-in that came before this one. A note that was
     // given up may still be written.
-    await note((isSameSession() && found) || '').catch(() => undefined);
+    const unfinished = (await found) ?? '';
+    await note(isSameSession() ? unfinished : '').catch(() => undefined);
     throw error;
   }
   if (!refreshToken || !isSameSession()) return accessToken;

@@ -67,7 +67,7 @@ async function usable(locations: Location[]): Promise<Location[]> {
 
 /** The failure of which it is still being found out whose fault it was. */
 let pending: { id: string; verdict: Promise<void> } | null = null;
-/** Since a tunnel last held, one that answers has failed, and got a second try. The next failure counts. */
+/** Since a tunnel last held, a server that answers has failed, and got a second try. The next failure counts. */
 let isForgiven = false;
 
 /** A tunnel has held, or nobody wants one any more. */
