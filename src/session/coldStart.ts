@@ -62,7 +62,7 @@ export function coldStart(session: Session): ColdStart {
     const same = session.sameAccount();
     if (await readPatiently(() => readFlag(APP_STORAGE_KEYS.unfinishedLogout))) {
       if (same()) await session.logout();
-      // One that hangs since before keeps this one from doing anything.
+      // While an earlier logout hangs, this one does nothing.
       if (same()) showSignedOut();
       return null;
     }

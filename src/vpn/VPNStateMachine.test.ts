@@ -1020,7 +1020,7 @@ describe('retrying by hand', () => {
       await call;
       expect(state()).toBe('error');
       expect(context().error).toMatchObject({ code: 'ACCESS_NOT_ACTIVE', retryable: false });
-      // Once is enough.
+      // Screens would say the same twice.
       expect(machine.getRefusal()).toBeNull();
       setAccountReader(null);
     },
