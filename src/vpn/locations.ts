@@ -57,8 +57,10 @@ export async function resolveLocationForUri(uri: string): Promise<Location | nul
     // Several ids may have the address, and only one of them be listed.
     const listed = (await storedLocations()).filter(({ id }) => Object.hasOwn(uriById, id));
     const exact = listed.find(({ id }) => uriById[id] === uri);
-    // The line may have been renewed since the tunnel took it.
-    return exact ?? listed.find(({ id }) => vlessEndpointsEqual(uriById[id], uri)) ?? null;
+    if (exact) return exact;
+    // The line may have been renewed since the tunnel took it. Several places may share the endpoint.
+    const [only = null, ...others] = listed.filter(({ id }) => vlessEndpointsEqual(uriById[id], uri));
+    return others.length === 0 ? only : null;
   } catch {
     return null;
   }
