@@ -182,6 +182,15 @@ describe('connecting', () => {
     expect(machine.getSnapshot().reconnectScheduledAt).toBe(retryable ? Date.now() + 2000 : null);
   });
 
+  it('connects at the next press after such a refusal, also when the store is busy just then', async () => {
+    vpn.refuseNext('access_not_active');
+    await machine.connect(berlin);
+    simulated.keyValue.controls.failNext('getItem');
+    await machine.connect(berlin);
+    await pass(3000);
+    expect(state()).toBe('connected');
+  });
+
   it('does without the notes for later that cannot be kept', async () => {
     jest.spyOn(subscriptionCache, 'syncNativeFailoverPool').mockRejectedValueOnce(new Error('disk full'));
     jest.spyOn(storage, 'setSelectedLocation').mockRejectedValueOnce(new Error('disk full'));

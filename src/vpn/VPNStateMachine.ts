@@ -220,6 +220,8 @@ export class VPNStateMachine {
     const access = await confirmVpnAccess();
     if (access === 'unreadable' && !superseded()) {
       // The store may only be busy. After a refusal, a tunnel that gave way to this one would stay down.
+      // What an earlier connect has failed with may forbid another try.
+      this.reset();
       this._scheduleAutoReconnect(location);
       return true;
     }
