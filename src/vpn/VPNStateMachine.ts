@@ -321,6 +321,7 @@ export class VPNStateMachine {
     if (expectedIntentVersion !== undefined && expectedIntentVersion !== this.connectionIntentVersion) {
       return 'superseded';
     }
+    grantSecondTry();
     const expected = this.connectionIntentVersion + 1;
     const stopped = this.disconnect({ isSwitchOff: false });
     this._setStarting(true);
@@ -781,7 +782,6 @@ export class VPNStateMachine {
   private _endIntent(): void {
     this._shouldStayConnected = false;
     this._nextTry.end();
-    grantSecondTry();
   }
 
   private _takeReading(reading: TunnelReading | null): void {

@@ -35,6 +35,8 @@ test('where nobody has chosen, a server that fails twice is left for another cou
   // It still answers pings, but lets no traffic through.
   vpn.refuseNext('CONTROL_TRAFFIC_FAILED');
   expect(await connectAnywhere()).toBe('connected se-1');
+  // Once a tunnel has held, a single failure no longer counts.
+  await pass(60_000);
   await vpnMachine.disconnect();
   for (let tries = 0; tries < 2; tries++) vpn.refuseNext('CONTROL_TRAFFIC_FAILED');
   expect(await connectAnywhere()).toBe('connected fi-1');

@@ -1,6 +1,7 @@
 import { storage } from '@/core/storage';
 import { automaticLocation } from '@/core/storedChoices';
 import { simulated } from '@/platform/testing';
+import { createLocationChoice } from './locationChoice';
 import { endConnection, hostOf, pass, place, prepareConnection, uriOf } from './testConnection';
 import { vpnMachine } from './vpnMachine';
 
@@ -60,6 +61,45 @@ test.each(['active', 'background'] as const)(
     await pass(5000);
     expect(vpn.connectedUri()).toBe(uriOf(frankfurt));
     world.appState.set('active');
+  },
+);
+
+test('in the pocket, a tunnel that broke is back at once though some server is silent', async () => {
+  void vpnMachine.connect(berlin);
+  await pass(1000);
+  world.appState.set('background');
+  vpn.setHostDead(hostOf(mobile));
+  vpn.drop('serverFailure');
+  await pass(500);
+  expect(vpn.connectedUri()).toBe(uriOf(berlin));
+  world.appState.set('active');
+});
+
+test.each([
+  ['by hand', false, 'frankfurt'],
+  ['on automatic', true, 'vienna'],
+])(
+  'who switches off and on again leaves a server that refuses tunnels, until it is picked: %s',
+  async (_case, isAutomatic, next) => {
+    await automaticLocation.write(isAutomatic);
+    await storage.setSelectedLocation(berlin);
+    const press = async ({ isRefused = true } = {}) => {
+      if (isRefused) vpn.refuseNext('CONTROL_TRAFFIC_FAILED');
+      void vpnMachine.connect();
+      await pass(1000);
+      const { location } = vpnMachine.getSnapshot().context;
+      void vpnMachine.disconnect();
+      await pass(1000);
+      return location?.id;
+    };
+    expect([await press(), await press(), await press({ isRefused: false })]).toEqual([
+      'berlin',
+      'berlin',
+      next,
+    ]);
+    const { choose } = createLocationChoice({ storage, vpn: vpnMachine });
+    await choose(berlin, { wasAutomatic: isAutomatic, leave: () => undefined });
+    expect([await press(), await press()]).toEqual(['berlin', 'berlin']);
   },
 );
 

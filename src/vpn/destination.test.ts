@@ -138,6 +138,9 @@ describe('a failure', () => {
     expect(await destination(berlin)).toBe('se-2');
     jest.setSystemTime(Date.now() + 3_600_000);
     expect(await destination(berlin)).toBe('de-1');
+    vpn.setHostDead(hostOf(berlin), false);
+    noteFailure(berlin);
+    expect(await destination(berlin)).toBe('de-1');
   });
 
   test('counts at once for those that stand in: the fault may be that of a whole country', async () => {

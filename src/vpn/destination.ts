@@ -6,6 +6,7 @@ import { storage } from '@/core/storage';
 import { automaticLocation } from '@/core/storedChoices';
 import { findListed, isSameCountry, successorOf } from '@/servers/pickLocation';
 import { applyTcpPingsToLocations, isNativeTcpPingAvailable } from '@/servers/pings';
+import { isWithinLast } from '@/tools/dates';
 import { withTimeout } from '@/tools/withTimeout';
 import { openToAccount, storedLocations } from './locations';
 
@@ -14,6 +15,7 @@ const OTHERS_NEARBY = 6;
 const OTHERS_ELSEWHERE = 12;
 /** Where no answer is quicker, reception is weak: connects fail whatever the server. */
 const WEAK_MS = 400;
+const SECOND_TRY_EVERY_MS = 3_600_000;
 
 /**
  * Where a connect goes; every way to connect asks here. By hand that is the chosen server, else another one of its
@@ -67,12 +69,12 @@ async function usable(locations: Location[]): Promise<Location[]> {
 
 /** The failure of which it is still being found out whose fault it was. */
 let pending: { id: string; verdict: Promise<void> } | null = null;
-/** Since a tunnel last held, a server that answers has failed, and got a second try. The next failure counts. */
-let isForgiven = false;
+/** When a server that answers has failed, and got a second try. The next such failure counts, whichever server it is. */
+let forgivenAt = 0;
 
-/** A tunnel has held, or nobody wants one any more. */
+/** A tunnel has held, or the next one is to go to another place. */
 export function grantSecondTry(): void {
-  isForgiven = false;
+  forgivenAt = 0;
 }
 
 /** A connect has failed, or a tunnel broken. The next connect waits until it is known whether the server is to blame. */
@@ -101,15 +103,24 @@ async function isToBlame(failed: Location): Promise<boolean> {
 
   // At the edge of a dead zone, one question is easily lost.
   const asked = [failed, failed, failed, ...others];
-  const measured = await applyTcpPingsToLocations(asked, uriById, { concurrency: asked.length });
-  const answering = measured.filter(({ ping }) => ping !== undefined);
-  subscriptionCache.mergePingResults([...measured, ...answering]);
-  if (!answering.some(({ id }) => id !== failed.id)) return false;
-  const answers = answering.some(({ id }) => id === failed.id);
-  if (answers && answering.every(({ ping }) => ping! > WEAK_MS)) return false;
-  if (!answers || isForgiven) return true;
-  isForgiven = true;
-  return false;
+  const measuring = asked.map((location) => applyTcpPingsToLocations([location], uriById));
+  const [own, other] = await Promise.all([firstPing(measuring.slice(0, 3)), firstPing(measuring.slice(3))]);
+  if (other === null) return false;
+  if (own !== null && Math.min(own, other) > WEAK_MS) return false;
+  if (own !== null && !isWithinLast(SECOND_TRY_EVERY_MS, forgivenAt)) {
+    forgivenAt = Date.now();
+    return false;
+  }
+  // The pings decide which server stands in, so the slow ones are waited for too.
+  const measured = (await Promise.all(measuring)).flat();
+  subscriptionCache.mergePingResults([...measured, ...measured.filter(({ ping }) => ping !== undefined)]);
+  return true;
+}
+
+/** Null when none answers. */
+function firstPing(measuring: Promise<Location[]>[]): Promise<number | null> {
+  const pings = measuring.map(async (each) => (await each)[0]?.ping ?? Promise.reject(new Error('silent')));
+  return Promise.any(pings).catch(() => null);
 }
 
 /** Some servers of the same country, which may have to stand in, and some of others. */

@@ -2,7 +2,7 @@ import { changeIdLists, readIdList, withRecentId } from '@/core/idLists';
 import type { Location } from '@/core/records';
 import { APP_STORAGE_KEYS, type storage } from '@/core/storage';
 import { automaticLocation } from '@/core/storedChoices';
-import { trust } from './destination';
+import { grantSecondTry, trust } from './destination';
 import { isUnderWay } from './rules';
 import type { VPNStateMachine } from './VPNStateMachine';
 
@@ -48,6 +48,7 @@ export function createLocationChoice({ storage, vpn }: ChoiceServices) {
     await automaticLocation.write(location === null);
     if (!location) return;
     trust(location);
+    grantSecondTry();
     await storage.setSelectedLocation(location);
     const key = APP_STORAGE_KEYS.recentLocationIds;
     await changeIdLists(async () => {

@@ -6,6 +6,7 @@ import { allowVpn, place } from '@/core/testing';
 import { simulated } from '@/platform/testing';
 import { installPhoneTimers } from '@/platform/testTimers';
 import { subscribeVpnStatus } from '@/platform/vpnModule';
+import { grantSecondTry } from './destination';
 import { vpnMachine } from './vpnMachine';
 
 export const NOW = new Date('2026-03-01T12:00:00Z').getTime();
@@ -21,6 +22,7 @@ export const uriOf = (location: Location) =>
 /** A signed-in owner on a device that may connect to these locations; the machine follows the native tunnel. */
 export async function prepareConnection(locations: Location[]): Promise<void> {
   installPhoneTimers(NOW);
+  grantSecondTry();
   simulated.vpn.grant({ permission: true, dataConsent: true });
   await allowVpn();
   // The installation's id is made before the backend's is stored, which would otherwise pass for it.

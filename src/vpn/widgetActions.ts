@@ -7,7 +7,7 @@ import { appState } from '@/platform/appState';
 import { inTime } from '@/platform/appState/inTime';
 import { onReturn } from '@/platform/appState/onReturn';
 import { BackgroundSyncNativeModule } from '@/platform/backgroundSync';
-import { trust } from './destination';
+import { grantSecondTry, trust } from './destination';
 import { readVpnAccess, requestVpnPermissionBeforeConnect } from './gates';
 import { ignoreFailure, settled } from './steps';
 import type { VPNState } from './types';
@@ -124,6 +124,7 @@ async function connectTo(locationId: string | undefined, isOvertaken: () => bool
   if (isOvertaken()) return;
   if (picked) {
     trust(picked);
+    grantSecondTry();
     ignoreFailure(storage.setSelectedLocation(picked));
   }
   await vpnMachine.connect(picked);
