@@ -53,10 +53,10 @@ export async function persistMobileSessionTokens(answer: unknown): Promise<strin
     api.holdBack(accessToken);
     if (isSameSession()) await storage.setAuthToken(accessToken);
   } catch (error) {
-    // The previous session goes on, with nothing to finish but a sign-in that came before this one. A note that was
-    // given up may still be written.
-    const unfinished = (await found) ?? '';
-    await note(isSameSession() ? unfinished : '').catch(() => undefined);
+    // The previous session goes on, with nothing to finish but a sign-in that has stored its tokens before this one. A
+    // note that was given up may still be written.
+    const isUnfinished = (await found) === BOTH_TOKENS_STORED && isSameSession();
+    await note(isUnfinished ? BOTH_TOKENS_STORED : '').catch(() => undefined);
     throw error;
   }
   if (!refreshToken || !isSameSession()) return accessToken;

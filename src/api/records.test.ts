@@ -87,6 +87,14 @@ test.each([
   expect(await storage.getString('@corvath:unfinished_sign_in')).toBe(unfinished);
 });
 
+test('sign-ins that fail beside each other leave nothing to be finished', async () => {
+  const writing = jest.spyOn(keychain, 'setGenericPassword').mockRejectedValue(new Error('busy'));
+  const signIns = ['first', 'second'].map((accessToken) => persistMobileSessionTokens({ accessToken }));
+  expect(await Promise.allSettled(signIns)).toMatchObject([{ status: 'rejected' }, { status: 'rejected' }]);
+  writing.mockRestore();
+  expect(await storage.getString('@corvath:unfinished_sign_in')).toBe('');
+});
+
 test('a logout while the tokens are stored leaves none behind', async () => {
   const storing = persistMobileSessionTokens({ accessToken: 'a', refreshToken: 'r' });
   storage.invalidateSession();
