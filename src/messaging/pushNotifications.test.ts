@@ -1,5 +1,5 @@
 import { apiService } from '@/api/apiService';
-import { backendForTests, signInAsGuest } from '@/api/testBackend';
+import { backendForTests, signInAsGuest, signInAsOwner } from '@/api/testBackend';
 import { APP_STORAGE_KEYS, storage } from '@/core/storage';
 import { deviceInfo } from '@/platform/deviceInfo';
 import { simulated } from '@/platform/testing';
@@ -80,6 +80,20 @@ test.each([200, 503])(
     expect([await asking, await isPushNotificationsEnabledForUser()]).toEqual([false, false]);
   },
 );
+
+test('a no whose answer hangs isn’t that of the account that signs in meanwhile', async () => {
+  await enablePushNotifications();
+  const answer = backend.holdNextAnswer({ path: '/user/push-preferences/' });
+  const turningOff = disablePushNotifications();
+  await until(() => !messaging().pushEnabled);
+  await storage.clearAccountEntries();
+  await signInAsOwner();
+  await enablePushNotifications();
+  answer();
+  await turningOff;
+  expect(await isPushNotificationsEnabledForUser()).toBe(true);
+  expect(messaging().pushTokens).toMatchObject([{ token: push.token() }]);
+});
 
 test('a member chooses for this device only, and the next account anew', async () => {
   await storage.setUserRole('child');

@@ -33,11 +33,15 @@ export async function enablePushNotifications(): Promise<boolean> {
 
 /** Without a token nothing arrives, whether or not the service has taken the preference. */
 export async function disablePushNotifications(): Promise<true> {
+  const isSameSession = storage.sameSession();
   try {
     await refusePushMessages();
   } finally {
-    await unregisterFcmTokenWithBackend();
-    await deleteLocalFcmToken();
+    // Whoever has signed in meanwhile keeps the messages.
+    if (isSameSession()) {
+      await unregisterFcmTokenWithBackend();
+      await deleteLocalFcmToken();
+    }
   }
   return true;
 }

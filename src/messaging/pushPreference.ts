@@ -54,7 +54,8 @@ export async function setPushPreferenceEnabled(enabled: boolean): Promise<boolea
 
 /** A no holds on this device at once; the service hears of it as soon as it answers. */
 export async function refusePushMessages(): Promise<void> {
-  if (await setPushPreferenceEnabled(false)) return;
+  const isSameSession = storage.sameSession();
+  if ((await setPushPreferenceEnabled(false)) || !isSameSession()) return;
   await writeFlag(APP_STORAGE_KEYS.pushRefusalUnsent, true);
   await cachePushPreferenceEnabled(false);
 }
