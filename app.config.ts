@@ -19,7 +19,6 @@ const config: ExpoConfig = {
   version,
   scheme: URL_SCHEME,
   orientation: 'default',
-  userInterfaceStyle: 'automatic',
   icon: './src/assets/brand/corvath-icon.png',
   platforms: ['android', 'web'],
   android: {
