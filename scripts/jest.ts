@@ -10,6 +10,7 @@ interface Summary {
   numPassedTests: number;
   numFailedTests: number;
   numRuntimeErrorTestSuites: number;
+  testResults: { assertionResults: { status: string; invocations: number }[] }[];
 }
 
 /** Runs the tests of one configuration, those of `files` if any are named. Faults are printed as they come. */
@@ -45,6 +46,8 @@ export function hasTests(config: string, files: string[]): boolean {
 export function finish(runs: Summary[]): never {
   const passed = runs.reduce((sum, run) => sum + run.numPassedTests, 0);
   const failed = runs.reduce((sum, run) => sum + run.numFailedTests + run.numRuntimeErrorTestSuites, 0);
-  console.log(`${passed} passed, ${failed} failed`);
+  const tests = runs.flatMap((run) => run.testResults).flatMap((file) => file.assertionResults);
+  const repeated = tests.filter(({ status, invocations }) => status === 'passed' && invocations > 1).length;
+  console.log(`${passed} passed${repeated ? ` (${repeated} at the second try)` : ''}, ${failed} failed`);
   process.exit(failed > 0 || passed === 0 ? 1 : 0);
 }
