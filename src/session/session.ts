@@ -50,7 +50,7 @@ export function createSession(services: SessionServices): Session {
   const store = createStore(INITIAL_STATE);
   let detachments = 0;
 
-  const session = {
+  const base = {
     services,
     store,
     set(patch: Partial<SessionState>) {
@@ -71,20 +71,21 @@ export function createSession(services: SessionServices): Session {
       detachments += 1;
     },
     start: () => startSession(session),
-  } as Session;
-  // The parts call one another, so each gets the whole.
-  Object.assign(
-    session,
-    accountOperations(session),
-    accountChange(session),
-    coldStart(session),
-    deviceSlotBlocker(session),
-    guestRegistration(session),
-    purchaseRefresh(session),
-    revalidation(session),
-    signIn(session),
-    telegram(session),
-  );
+  };
+  // The parts call one another, so each gets the whole before it is complete.
+  const session = base as Session;
+  const parts: Omit<Session, keyof typeof base | 'getValue'> = {
+    ...accountOperations(session),
+    ...accountChange(session),
+    ...coldStart(session),
+    ...deviceSlotBlocker(session),
+    ...guestRegistration(session),
+    ...purchaseRefresh(session),
+    ...revalidation(session),
+    ...signIn(session),
+    ...telegram(session),
+  };
+  Object.assign(session, parts);
 
   const actions = actionsOf(session);
   let shown = { state: store.get(), value: valueOf(store.get(), actions) };
