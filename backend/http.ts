@@ -8,7 +8,6 @@ export type Json = Record<string, unknown>;
 export interface Backend {
   state: BackendState;
   origin: 'primary' | 'fallback';
-  log(line: string): void;
 }
 
 declare module 'fastify' {

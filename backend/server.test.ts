@@ -76,6 +76,17 @@ test('tokens expire and refresh; the refresh token before stays good for a momen
   backend.state.control.refuseRefresh = false;
 });
 
+test('a fault of its own is printed', async () => {
+  const print = jest.spyOn(console, 'error').mockImplementation(() => undefined);
+  const { accessToken } = await register();
+  jest.spyOn(backend.state.accounts, 'get').mockImplementationOnce(() => {
+    throw new Error('a bug');
+  });
+  expect((await me(accessToken)).status).toBe(500);
+  expect(print).toHaveBeenCalledWith(expect.any(String), expect.objectContaining({ message: 'a bug' }));
+  print.mockRestore();
+});
+
 test('every switch can be turned from outside', async () => {
   await register();
   for (const name of Object.keys(SWITCHES)) {

@@ -28,12 +28,10 @@ interface BackendOptions {
   /** 0, the default, takes any free port. */
   port?: number;
   fallbackPort?: number;
-  host?: string;
   /** The built browser version, served at the primary address. */
   staticDir?: string;
   /** Where the state outlives this process; without it the state is gone with the backend. */
   stateFile?: string;
-  log?: (line: string) => void;
 }
 
 export interface RunningBackend {
@@ -45,11 +43,12 @@ export interface RunningBackend {
 
 /** Starts the service's two origins over one state. */
 export async function startBackend(options: BackendOptions = {}): Promise<RunningBackend> {
-  const { port = 0, fallbackPort = 0, host = '127.0.0.1', staticDir, stateFile, log = () => {} } = options;
+  const { port = 0, fallbackPort = 0, staticDir, stateFile } = options;
+  const host = '127.0.0.1';
   const state = createState();
   const stopSaving = stateFile ? keepState(state, stateFile) : () => {};
-  const primary = createOrigin({ state, origin: 'primary', log }, staticDir);
-  const fallback = createOrigin({ state, origin: 'fallback', log });
+  const primary = createOrigin({ state, origin: 'primary' }, staticDir);
+  const fallback = createOrigin({ state, origin: 'fallback' });
   const addresses = { API_BASE_URL: '', API_FALLBACK_URL: '', UPDATE_ORIGIN: '', WEB_ORIGIN: '' };
   // The page reads this before the application's own script runs.
   primary.get('/settings.js', async (_request, reply) =>
@@ -71,9 +70,6 @@ export async function startBackend(options: BackendOptions = {}): Promise<Runnin
       UPDATE_ORIGIN: url,
       WEB_ORIGIN: url,
     });
-    log(
-      `backend ${url}, fallback ${fallbackUrl}, switches ${url}/dev/, e-mail code ${state.control.emailCode}`,
-    );
     return { url, fallbackUrl, state, close };
   } catch (error) {
     await close();
@@ -106,7 +102,7 @@ function createOrigin(backend: Backend, staticDir?: string): FastifyInstance {
   app.setErrorHandler((error: FastifyError | Refusal, _request, reply) => {
     if (error instanceof Refusal) return answerRefusal(reply, error);
     const status = error.statusCode && error.statusCode < 500 ? error.statusCode : 500;
-    if (status === 500) backend.log(`backend fault: ${error.stack ?? error.message}`);
+    if (status === 500) console.error('Fault of the development backend:', error);
     return answerRefusal(reply, new Refusal(status, 'server_error', error.message));
   });
   app.register(
