@@ -7,7 +7,14 @@ import { planStatus } from '../plans';
 import { BackendState, Device } from '../state';
 import { subscriptionLink } from './subscription';
 
-const PLATFORMS = ['ios', 'android', 'android_tv', 'macos', 'windows'];
+/** What a device is called that gets no name. */
+const PLATFORM_NAMES = new Map([
+  ['ios', 'iPhone'],
+  ['android', 'Android'],
+  ['android_tv', 'Android TV'],
+  ['macos', 'Mac'],
+  ['windows', 'Windows'],
+]);
 const CLIENTS = [
   { id: 'happ', name: 'Happ', scheme: 'happ://add/' },
   { id: 'incy', name: 'INCY', scheme: 'incy://import/' },
@@ -23,9 +30,10 @@ export function linkDeviceEndpoints(app: FastifyInstance, { state }: Backend): v
     if (planStatus(account.plan) === 'expired') {
       throw new Refusal(403, 'subscription_inactive', 'Подписка не активна');
     }
-    if (!PLATFORMS.includes(platform)) throw new Refusal(400, 'bad_platform', 'Неизвестная платформа');
+    const platformName = PLATFORM_NAMES.get(platform);
+    if (!platformName) throw new Refusal(400, 'bad_platform', 'Неизвестная платформа');
     const device = takeDeviceSlot(state, account, null, {
-      name: text(body, 'name') || platform,
+      name: text(body, 'name') || platformName,
       platform,
       type: platform,
     });

@@ -51,7 +51,7 @@ describe('devices', () => {
     const created = await service.createSubscriptionDevice('android_tv', '  ');
     expect(created).toMatchObject({
       ok: true,
-      device: { kind: 'subscription', clientDeviceId: null },
+      device: { name: 'Android TV', kind: 'subscription', clientDeviceId: null },
       connect: { recommendedClientId: 'happ', qrSvg: expect.stringMatching(/^<svg/) },
     });
     expect(lastRequest().body).toEqual({ platform: 'android_tv' });
