@@ -894,7 +894,7 @@ export const enStrings = {
   },
   plans: {
     currentPlan: 'Current plan · {{name}} · {{period}}',
-    renewCurrent: 'Renew current plan',
+    renewCurrent: 'Keep current plan',
     devicesFull_one: '{{count}} device',
     devicesFull_other: '{{count}} devices',
     savingsAccessibility: 'Save {{percent}}%',
@@ -1595,8 +1595,7 @@ export const enStrings = {
     categoriesLabel: 'What to send',
     alwaysOn: 'Always',
     transactionalTitle: 'Payments and access',
-    transactionalSub:
-      'Payments, the end of your subscription and sign-ins — sent even if everything else is off',
+    transactionalSub: 'Payments, the end of your subscription and sign-ins — can’t be turned off separately',
     operationalTitle: 'Service status',
     operationalSub: 'Outages and maintenance',
     behavioralTitle: 'Tips and reminders',

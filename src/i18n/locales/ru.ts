@@ -906,7 +906,7 @@ export const ruStrings: CompleteTable = {
   },
   plans: {
     currentPlan: 'Текущий тариф · {{name}} · {{period}}',
-    renewCurrent: 'Продлить текущий тариф',
+    renewCurrent: 'Оставить текущий тариф',
     devicesFull_one: '{{count}} устройство',
     devicesFull_few: '{{count}} устройства',
     devicesFull_many: '{{count}} устройств',
@@ -1620,7 +1620,7 @@ export const ruStrings: CompleteTable = {
     categoriesLabel: 'Что присылать',
     alwaysOn: 'Всегда',
     transactionalTitle: 'Платежи и доступ',
-    transactionalSub: 'Оплата, окончание подписки и вход в аккаунт — приходят, даже если остальное выключено',
+    transactionalSub: 'Оплата, окончание подписки и вход в аккаунт — отдельно не отключаются',
     operationalTitle: 'Состояние сервиса',
     operationalSub: 'Сбои и технические работы',
     behavioralTitle: 'Советы и напоминания',

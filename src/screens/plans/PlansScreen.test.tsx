@@ -55,7 +55,7 @@ test('who has a bigger plan is led to renew it first', async () => {
   await openPlans('plan-paid');
   await screen.findByText('Current plan · Family · 1 month');
   await choose(/Solo/);
-  await press('Renew current plan');
+  await press('Keep current plan');
   expect(screen.getByRole('radio', { name: /Family/ })).toBeChecked();
   await press('Continue');
   expect(order()).toMatchObject({ planId: 'month', rateId: 2, amountRub: 399 });
