@@ -19,6 +19,8 @@ interface HomeConnectionPanelProps {
   subtitle: string;
   hint: string;
   toggle: ComponentProps<typeof CRBigToggle>;
+  /** While it is false, the toggle has nothing to show. What it then shows first stands still. */
+  isKnown?: boolean;
   /** How long the connection has been up. */
   clock?: ReactNode;
   /** The panel stands beside the cards and fills the height it is given. */
@@ -54,7 +56,7 @@ export function HomeConnectionPanel(props: HomeConnectionPanelProps) {
         </Text>
         {props.clock}
       </View>
-      <CRBigToggle {...props.toggle} />
+      <CRBigToggle key={String(props.isKnown)} {...props.toggle} />
       <View style={[styles.below, isSplit && styles.half, { minHeight: props.wide ? taken : room.below }]}>
         <Text
           numberOfLines={2}

@@ -103,6 +103,17 @@ test('a double tap right after the start only finds the running tunnel', async (
   screen.getByText('Protected');
 });
 
+test('the toggle doesn’t slide to what it shows first', async () => {
+  simulated.vpn.startFromOutside(URI);
+  vpnMachine['_isTunnelKnown'] = false;
+  vpnMachine['_emit']();
+  await open();
+  await act(() => vpnMachine.syncWithNativeTunnelState());
+  screen.getByText('Protected');
+  const fadingLabel = screen.getByText('ON', { includeHiddenElements: true }).parent?.parent?.parent;
+  expect(fadingLabel?.props.style).toMatchObject({ opacity: 1 });
+});
+
 test('a native side that never tells of its tunnel can be switched on and off', async () => {
   // Right after a start, the machine doesn't know yet whether a tunnel runs.
   vpnMachine['_isTunnelKnown'] = false;

@@ -222,6 +222,7 @@ export function HomeScreen() {
                   hiddenStyle={styles.hidden}
                 />
               }
+              isKnown={isKnown || isBusy}
               toggle={{
                 on: view.display === 'on',
                 busy: view.display === 'connecting',
