@@ -38,7 +38,7 @@ test('whoever cannot connect sends the report, and lands in the chat with that t
   const page = await brokenPhone();
   await press(page, 'Send to support');
   await shows(page, /^Corvath connection diagnostics/);
-  await shows(page, /Получили ваше сообщение/);
+  await shows(page, /We have your message/);
   const { tickets } = latestAccount(stage.backend.state)!.messaging;
   expect(tickets).toMatchObject([{ subject: 'Connection problem' }]);
   await press(page, 'Back to support');

@@ -14,7 +14,7 @@ test('a question gets its answer; a closed ticket gives way to a new one', async
   const page = await readyPhone(stage);
   await openLink(page, 'zavoruzazu://support');
   await press(page, "VPN won't connect");
-  await shows(page, /Получили ваше сообщение/);
+  await shows(page, /We have your message/);
   await press(page, 'Ticket actions');
   await press(page, 'Close ticket');
   await shows(page, 'Ticket closed');
@@ -100,14 +100,14 @@ test('a text that found no network waits in the field', async () => {
   const send = page.getByRole('button', { name: 'Send', exact: true });
   await field.fill('Is anybody there?');
   await send.click();
-  await shows(page, /Получили ваше сообщение/);
+  await shows(page, /We have your message/);
 
-  await page.route(/\/api\//, (route) => route.abort('internetdisconnected'));
+  await onDevice(page, (device) => device.network('none'));
   await field.fill('Without a network');
   await send.click();
   await shows(page, 'Could not send message');
   expect(await field.inputValue()).toBe('Without a network');
-  await page.unroute(/\/api\//);
+  await onDevice(page, (device) => device.network('wifi'));
   await send.click();
   await page.getByText('Without a network').waitFor();
   expect(await field.inputValue()).toBe('');

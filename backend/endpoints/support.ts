@@ -6,7 +6,10 @@ import { Account, BackendState, newId, Ticket, TicketMessage } from '../state';
 
 const MAX_BYTES = 26_214_400;
 const ANSWER_DELAY_MS = 4000;
-const FIRST_ANSWER = 'Здравствуйте! Получили ваше сообщение, уже смотрим.';
+const FIRST_ANSWER = {
+  ru: 'Здравствуйте! Получили ваше сообщение, уже смотрим.',
+  en: 'Hello! We have your message and are looking into it.',
+};
 
 /** Conversations with the support desk. */
 export function supportEndpoints(app: FastifyInstance, { state }: Backend): void {
@@ -28,7 +31,7 @@ export function supportEndpoints(app: FastifyInstance, { state }: Backend): void
     };
     account.messaging.tickets.push(ticket);
     addMessage(state, ticket, 'user', text(body, 'text'));
-    answerSoon(state, ticket);
+    answerSoon(state, ticket, request);
     return ok(ticketRecord(ticket));
   });
 
@@ -49,7 +52,7 @@ export function supportEndpoints(app: FastifyInstance, { state }: Backend): void
       ids.map((id) => attachmentRecord(state, request, id)),
     );
     ticket.status = 'open';
-    answerSoon(state, ticket);
+    answerSoon(state, ticket, request);
     return ok(ticketRecord(ticket));
   });
 
@@ -136,10 +139,11 @@ function answer(state: BackendState, ticket: Ticket, words: string, attachments:
 }
 
 /** The first message of a conversation gets an answer by itself, unless somebody was quicker. */
-function answerSoon(state: BackendState, ticket: Ticket): void {
+function answerSoon(state: BackendState, ticket: Ticket, { headers }: FastifyRequest): void {
+  const words = FIRST_ANSWER[headers['accept-language']?.startsWith('ru') ? 'ru' : 'en'];
   const answerIfWaiting = () => {
     const isAnswered = ticket.messages.some(({ senderType }) => senderType === 'agent');
-    if (ticket.status === 'open' && !isAnswered) answer(state, ticket, FIRST_ANSWER);
+    if (ticket.status === 'open' && !isAnswered) answer(state, ticket, words);
   };
   setTimeout(answerIfWaiting, ANSWER_DELAY_MS).unref();
 }

@@ -61,6 +61,21 @@ function bringOutKeyboard(height: number): void {
   requestAnimationFrame(() => document.activeElement?.scrollIntoView({ block: 'nearest' }));
 }
 
+/** Without a network, requests fail as on a phone. A picture that the user has picked can still be read. */
+function followNetwork(): void {
+  const isCutOff = () => world.network.get().type === 'none';
+  const { fetch } = window;
+  window.fetch = async (input, init) => {
+    if (isCutOff() && !String(input).startsWith('blob:')) throw new TypeError('Failed to fetch');
+    return fetch(input, init);
+  };
+  const { send } = XMLHttpRequest.prototype;
+  XMLHttpRequest.prototype.send = function (body) {
+    if (isCutOff()) setTimeout(() => this.dispatchEvent(new ProgressEvent('error')));
+    else send.call(this, body);
+  };
+}
+
 export type DeviceHandle = typeof device;
 
 export function installDeviceHandle(): void {
@@ -72,6 +87,7 @@ export function installDeviceHandle(): void {
   const theme = query.get('theme');
   if (theme === 'light' || theme === 'dark') device.colorScheme(theme);
   (window as unknown as { device: DeviceHandle }).device = device;
+  followNetwork();
   document.addEventListener('visibilitychange', () => {
     world.appState.set(document.hidden ? 'background' : 'active');
   });
