@@ -19,7 +19,7 @@ interface HomeConnectionPanelProps {
   subtitle: string;
   hint: string;
   toggle: ComponentProps<typeof CRBigToggle>;
-  /** While it is false, the toggle has nothing to show. What it then shows first stands still. */
+  /** False until there is something for the toggle to show. It is there at once, instead of sliding into place. */
   isKnown?: boolean;
   /** How long the connection has been up. */
   clock?: ReactNode;
