@@ -101,10 +101,11 @@ async function isToBlame(failed: Location): Promise<boolean> {
   const others = othersThan(failed, await storedLocations()).filter(({ id }) => Object.hasOwn(uriById, id));
   if (others.length === 0 || !isNativeTcpPingAvailable()) return fetchIsOnline();
 
+  const measure = (location: Location) => applyTcpPingsToLocations([location], uriById);
   // At the edge of a dead zone, one question is easily lost.
-  const asked = [failed, failed, failed, ...others];
-  const measuring = asked.map((location) => applyTcpPingsToLocations([location], uriById));
-  const [own, other] = await Promise.all([firstPing(measuring.slice(0, 3)), firstPing(measuring.slice(3))]);
+  const ofFailed = [failed, failed, failed].map(measure);
+  const ofOthers = others.map(measure);
+  const [own, other] = await Promise.all([firstPing(ofFailed), firstPing(ofOthers)]);
   if (other === null) return false;
   if (own !== null && Math.min(own, other) > WEAK_MS) return false;
   if (own !== null && !isWithinLast(SECOND_TRY_EVERY_MS, forgivenAt)) {
@@ -112,7 +113,7 @@ async function isToBlame(failed: Location): Promise<boolean> {
     return false;
   }
   // The pings decide which server stands in, so the slow ones are waited for too.
-  const measured = (await Promise.all(measuring)).flat();
+  const measured = (await Promise.all([...ofFailed, ...ofOthers])).flat();
   subscriptionCache.mergePingResults([...measured, ...measured.filter(({ ping }) => ping !== undefined)]);
   return true;
 }

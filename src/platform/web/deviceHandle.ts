@@ -61,8 +61,8 @@ function bringOutKeyboard(height: number): void {
   requestAnimationFrame(() => document.activeElement?.scrollIntoView({ block: 'nearest' }));
 }
 
-/** Without a network, requests fail as on a phone. A picture that the user has picked can still be read. */
-function followNetwork(): void {
+/** As on a phone. A picture that the user has picked can still be read. */
+function failRequestsOffline(): void {
   const isCutOff = () => world.network.get().type === 'none';
   const { fetch } = window;
   window.fetch = async (input, init) => {
@@ -87,7 +87,7 @@ export function installDeviceHandle(): void {
   const theme = query.get('theme');
   if (theme === 'light' || theme === 'dark') device.colorScheme(theme);
   (window as unknown as { device: DeviceHandle }).device = device;
-  followNetwork();
+  failRequestsOffline();
   document.addEventListener('visibilitychange', () => {
     world.appState.set(document.hidden ? 'background' : 'active');
   });
