@@ -3,10 +3,15 @@ const preset = require('jest-expo/android/jest-preset.js');
 /** Packages that ship untranspiled code besides those that the preset knows. */
 const ALSO_TRANSPILED = ['@appmetrica'];
 
+const CODE = '\\.[jt]sx?$';
+const [transformer, { caller }] = preset.transform[CODE];
+
 module.exports = {
   preset: 'jest-expo/android',
   setupFiles: [...preset.setupFiles, '<rootDir>/src/platform/jest.setup.ts'],
   setupFilesAfterEnv: ['<rootDir>/src/platform/jest.setupAfterEnv.ts'],
+  // As it ships: the React compiler can change what a component or hook does.
+  transform: { [CODE]: [transformer, { caller: { ...caller, supportsReactCompiler: true } }] },
   moduleNameMapper: {
     // Tests talk to real servers, and only Node's build of the HTTP client can.
     '^axios$': require.resolve('axios/dist/node/axios.cjs'),

@@ -59,9 +59,13 @@ export function useStatusAnnouncements(
   }
 
   useEffect(() => {
-    if (state === null) return;
-    const before = lastState;
-    lastState = state;
-    if (before !== null && before !== state) announce(text);
+    if (state !== null) announceChange(state, text);
   }, [state, text]);
+}
+
+/** Not in the hook: there the React compiler takes the last state for a constant. */
+function announceChange(state: string, text: string): void {
+  const before = lastState;
+  lastState = state;
+  if (before !== null && before !== state) announce(text);
 }
