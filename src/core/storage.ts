@@ -217,6 +217,9 @@ export const storage = {
     const keys = await keyValueStore.getAllKeys();
     // The list of what lies in the keychain stays until that is gone.
     await keyValueStore.multiRemove(keys.filter((key) => isOfAccount(key) && key !== KEYS.locationConfigIds));
+    // The chosen place is gone, and a TV would hold on to whichever server it takes next.
+    const isChosen = (await keyValueStore.getItem(KEYS.smartLocationMode)) === 'false';
+    if (isChosen) await keyValueStore.removeItem(KEYS.smartLocationMode);
   },
 
   setString: (key: string, value: string): Promise<void> => keyValueStore.setItem(key, value),

@@ -16,7 +16,13 @@ export const DEVICE_KEYS = {
   apkUpdateDismissed: '@corvath:apk_update_dismissed',
   seenServiceIncidentIds: '@corvath:seen_service_incident_ids',
   wowSuccessShown: '@corvath:wow_success_shown',
+  trafficLimitInterstitialSeen: '@corvath:traffic_limit_interstitial_seen',
+  trafficMilestone: '@corvath:growth:traffic:',
+  offerSeen: '@corvath:growth:seen:',
 
+  smartLocationMode: '@corvath:smart_location_mode',
+  favoriteLocationIds: '@corvath:favorite_location_ids',
+  recentLocationIds: '@corvath:recent_location_ids',
   routingPrefs: '@corvath:routing_prefs_v1',
   /** Routing rules that were changed on the screen and not applied yet. */
   routingDraft: '@corvath:routing_draft',
@@ -97,9 +103,6 @@ export const ACCOUNT_KEYS = {
   bestLocation: '@corvath:best_location_ping_json',
   bestLocationTime: '@corvath:best_location_ping_ts',
   selectedLocation: '@corvath:selected_location',
-  smartLocationMode: '@corvath:smart_location_mode',
-  favoriteLocationIds: '@corvath:favorite_location_ids',
-  recentLocationIds: '@corvath:recent_location_ids',
   /** Favourite and recent places that the list of servers lacks at present. */
   goneLocations: '@corvath:gone_locations',
   networkSwitchOriginLocationId: '@corvath:network_switch_origin_location_id',
@@ -122,9 +125,6 @@ export const ACCOUNT_KEYS = {
   pushRefusedByMember: '@corvath:push_refused_by_member',
   /** Set while this device's push token is for this account. Without it, what the service sends there is unwanted. */
   pushTokenIsOwn: '@corvath:push_token_is_own',
-  trafficLimitInterstitialSeen: '@corvath:traffic_limit_interstitial_seen',
-  trafficMilestone: '@corvath:growth:traffic:',
-  offerSeen: '@corvath:growth:seen:',
   saveAccessMilestone: '@corvath:save_access_milestone_',
   saveAccessTraffic: '@corvath:save_access_traffic:',
   saveAccessSnooze: '@corvath:save_access_snooze:',

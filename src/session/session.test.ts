@@ -437,6 +437,24 @@ describe('logout', () => {
     },
   );
 
+  test.each([
+    ['smart_location_mode', 'true', 'true'],
+    ['smart_location_mode', 'false', null],
+    ['favorite_location_ids', '["nl-1"]', '["nl-1"]'],
+    ['recent_location_ids', '["nl-1"]', '["nl-1"]'],
+    ['traffic_limit_interstitial_seen', 'traffic_limit:current', 'traffic_limit:current'],
+    ['growth:traffic:100:current', 'true', 'true'],
+    ['growth:seen:annual:1', 'true', 'true'],
+  ])('after a logout and a sign-in, %s of %j is %j', async (name, before, after) => {
+    await storeSession({ [`@corvath:${name}`]: before });
+    const { session } = testSession();
+    const logout = session.logout();
+    await settle(5000);
+    await logout;
+    await session.signInWithBackendSession('t', ANN, null);
+    expect(await storage.getString(`@corvath:${name}`)).toBe(after);
+  });
+
   test.each(['a logout', 'another sign-in'])(
     '%s lets nothing connect while it stops the tunnel, though a screen reads the account once more',
     async (way) => {
