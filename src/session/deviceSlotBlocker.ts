@@ -41,7 +41,6 @@ export function deviceSlotBlocker(session: Session): DeviceSlotBlocker {
   const { services, store } = session;
   const { deviceSlots } = services;
   let running: { key: string; same: () => boolean; status: Promise<SlotCheckStatus> } | null = null;
-  let knownKey: string | null = null;
   let lastOkAt = 0;
 
   async function check(request: SlotCheck, isCurrent: () => boolean): Promise<SlotCheckStatus> {
@@ -141,8 +140,8 @@ export function deviceSlotBlocker(session: Session): DeviceSlotBlocker {
     const key = slotKey(state);
     const previousKey = slotKey(before);
     if (key && key !== previousKey && key !== running?.key) {
-      // While the application starts, the screens don't wait for the check.
-      void session.ensureDeviceSlot({ blocking: isSettled(before) && key !== knownKey });
+      // The screens don't wait: the user may be reading there what has just brought the access back.
+      void session.ensureDeviceSlot();
     } else if (!key && previousKey) {
       running = null;
       session.set({ deviceLimitBlocker: null, deviceSlotChecking: false });
@@ -181,7 +180,6 @@ export function deviceSlotBlocker(session: Session): DeviceSlotBlocker {
       if (request.blocking) session.set({ deviceSlotChecking: true });
       if (running?.key === request.key && running.same()) return running.status;
 
-      knownKey = request.key;
       const same = session.sameAccount();
       const mine = { key: request.key, same, status: Promise.resolve<SlotCheckStatus>('error') };
       running = mine;
@@ -201,7 +199,6 @@ export function deviceSlotBlocker(session: Session): DeviceSlotBlocker {
 
     forgetDeviceSlot() {
       running = null;
-      knownKey = null;
     },
 
     watchDeviceSlot() {
@@ -242,8 +239,4 @@ function slotKeyOf({ user, subscription, userRole, isGuestMode }: SlotAccount): 
 
 function fallbackLimit({ subscription }: SlotAccount): number | null {
   return subscription?.maxDevices ?? subscription?.devicesLimit ?? null;
-}
-
-function isSettled(state: SessionState): boolean {
-  return !state.authHydrating && !state.initialSubscriptionSyncPending;
 }

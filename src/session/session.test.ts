@@ -1091,6 +1091,18 @@ describe('the device slot', () => {
     expect(session.getValue().deviceSlotChecking).toBe(false);
   });
 
+  test('is checked behind the screens when the access comes back', async () => {
+    await storeSession();
+    await saveOfflineSession({ user: ANN, subscription: null });
+    const { session, services, api } = testSession();
+    api.getMobileMe.mockResolvedValue(me({ subscription: null }));
+    start(session);
+    await settle(5000);
+    session.set({ subscription: subscription() });
+    expect(services.deviceSlots.checkDeviceSlot).toHaveBeenCalled();
+    expect(session.getValue().deviceSlotChecking).toBe(false);
+  });
+
   test('a request that makes the screens wait does so even when it joins a running check', async () => {
     const { session, services } = testSession();
     session.set({ user: ANN, subscription: subscription(), isAuthenticated: true, userRole: 'owner' });

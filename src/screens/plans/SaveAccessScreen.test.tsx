@@ -62,6 +62,15 @@ test('without access only the own buttons lead out, and the checkout takes the p
   expect(second.route()?.name).toBe('About');
 });
 
+test('whoever has paid from here does not meet the screen again on the way back', async () => {
+  const { leaveFor, redrawWith, goBack, route } = await open(traffic(1));
+  leaveFor('Plans');
+  redrawWith(account());
+  expect(route()?.name).toBe('Plans');
+  goBack();
+  expect(route()?.name).toBe('About');
+});
+
 test.each([
   ['2 days of the trial', trial(2), '@corvath:save_access_milestone_2', 24],
   ['1 day of the trial', trial(1), '@corvath:save_access_milestone_1', 12],

@@ -33,7 +33,7 @@ export function SaveAccessScreen() {
   const { t, language } = useTranslation();
   const navigation = useNavigation();
   const trafficResetAt = useAuth().subscription?.trafficResetAt;
-  const { access, trialDaysLeft, canSnoozeSaveAccess, urgency } = useUpsellState();
+  const { access, trialDaysLeft, canSnoozeSaveAccess, urgency, needsUpsell } = useUpsellState();
   const { isFreeTier } = access;
   const isHard = urgency === 'hard';
   const context = contextOf(isFreeTier, isHard);
@@ -47,6 +47,7 @@ export function SaveAccessScreen() {
   const milestone = milestoneOf(access, trafficResetAt);
   const leave = useWayOut(isHard, milestone);
   useViewReport(context, access, isHard);
+  useEndWithAccess(needsUpsell && !access.canConnect);
 
   const toPlans = { context, source: SOURCE };
   const dismiss = () =>
@@ -194,6 +195,18 @@ function useWayOut(isHard: boolean, milestone: string | null): (step: () => unkn
     isLeaving.current = true;
     void step();
   };
+}
+
+/** Whoever has paid from here doesn't meet the screen again on the way back. */
+function useEndWithAccess(lacksAccess: boolean): void {
+  const navigation = useNavigation();
+  const hasLackedIt = useRef(false);
+  useFocusEffect(
+    useCallback(() => {
+      if (lacksAccess) hasLackedIt.current = true;
+      else if (hasLackedIt.current) navigation.goBack();
+    }, [lacksAccess, navigation]),
+  );
 }
 
 function useViewReport(context: string, access: SubscriptionAccess, hard: boolean): void {

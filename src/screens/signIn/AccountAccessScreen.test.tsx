@@ -5,7 +5,6 @@ import type { User } from '@/core/records';
 import { storage } from '@/core/storage';
 import * as alerts from '@/platform/alerts';
 import { simulated } from '@/platform/testing';
-import { delay } from '@/tools/withTimeout';
 import { openApplication, press, typeInto } from './testNavigator';
 
 jest.mock('@/screens/home/HomeScreen', () => require('@/screens/testStandIn').standIn('HomeScreen'));
@@ -117,10 +116,12 @@ test.each([
     });
     await signInAsGuest();
     await act(() => session.refreshSubscription({ force: true }));
-    services.deviceSlots.checkDeviceSlot.mockImplementation(async () => {
-      await delay(300);
-      return { status: 'ok' };
-    });
+    let answerCheck!: (answer: { status: 'ok' }) => void;
+    services.deviceSlots.checkDeviceSlot.mockReturnValue(
+      new Promise((resolve) => {
+        answerCheck = resolve;
+      }),
+    );
     const unwatch = session.watchDeviceSlot();
     await open('GiftCenter');
     await open('AccountAccess', { intent: 'save' });
@@ -142,9 +143,10 @@ test.each([
       await screen.findByText(/back.@example.org/);
       await typeCode('424242');
       await press('Save account');
+      await screen.findByText('DeviceLimitScreen');
+      answerCheck({ status: 'ok' });
     }
     await waitFor(() => expect(session.getValue().userRole).toBe('owner'));
-    await screen.findByText('DeviceLimitScreen');
     await waitFor(() => expect(routes()).toEqual(['Main', 'GiftCenter']));
     unwatch();
   },

@@ -4,7 +4,7 @@ import { rememberPlace } from './afterSignIn';
 
 /**
  * Leads from a sign-in back to where the user was before, also when it is the check of the device's slot that closes
- * the screen: it begins as soon as the account is saved, whichever way that was done.
+ * the screen.
  */
 export function useWayBack() {
   const navigation = useNavigation();
