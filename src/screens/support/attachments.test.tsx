@@ -94,6 +94,18 @@ test('who leaves while a file goes up finds it on its way, and with its text aga
   expect(apiService.sendSupportMessage).toHaveBeenCalledWith(42, 'It looks like this', [7]);
 });
 
+test.each([
+  ['is removed', () => user.press(screen.getByRole('button', { name: 'Remove attachment' }))],
+  ['gives way to another', () => choose(file())],
+])('the error of a file that could not go up goes when the file %s', async (_, goOn) => {
+  jest.mocked(apiService.uploadSupportAttachment).mockResolvedValueOnce({ success: false });
+  await choose(file());
+  await send();
+  await screen.findByText('Could not upload file');
+  await goOn();
+  expect(screen.queryByText('Could not upload file')).toBeNull();
+});
+
 test.each<[string, PickAnswer, RegExp, string | null]>([
   ['too large', file(LIMIT + 1), /^Files/, 'The file is larger than 25 MB. Choose a smaller file.'],
   ['refused', { status: 'failed', code: 'permission', message: '' }, /^Camera/, 'Camera access required'],

@@ -318,9 +318,13 @@ test('a ticket that the desk closes meanwhile takes no more; what was typed begi
   expect(tickets().map(({ messages }) => messages.length)).toEqual([1, 1]);
   expect(texts(chat)).toEqual(['Still nothing']);
 
+  jest.spyOn(apiService, 'closeSupportTicket').mockResolvedValueOnce({ success: false });
+  await chat.close();
+  expect(chat.store.get().error).toBe('supportChat.closeTicketFailed');
   backend.turn('support-closes');
   await chat.poll();
   await until(() => chat.store.get().ticket!.status === 'closed');
+  expect(chat.store.get().error).toBeNull();
 });
 
 test('a reply stays in its ticket when the chat was opened without a network', async () => {

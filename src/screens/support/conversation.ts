@@ -78,6 +78,7 @@ export function createConversation(isInFront = () => true) {
   const activeTicket = () => activeTicketOf(store.get());
   function showTicket(ticket: SupportTicket | null): void {
     if (!ticket || !isCurrent(ticket)) patch({ messages: [] });
+    if (ticket?.status === 'closed' && store.get().error === CLOSE_FAILED) patch({ error: null });
     patch({ ticket: replaceEqualDeep(store.get().ticket, ticket) });
   }
 
@@ -235,6 +236,13 @@ export function createConversation(isInFront = () => true) {
     void loadMessages(ticket);
   }
 
+  /** For a user who goes on. A text that waits to be sent again still needs its error: "Retry" stands there. */
+  function clearError(): void {
+    if (store.get().error) patch({ error: null });
+    const { error, waiting } = outbox.get();
+    if (error && waiting.length === 0) outbox.patch({ error: null });
+  }
+
   const sending = createSending({
     begin() {
       patch({ error: null, sent: store.get().sent + 1 });
@@ -276,10 +284,9 @@ export function createConversation(isInFront = () => true) {
     type(text: string): void {
       supportDraft.set(text);
       keepOutbox();
-      if (store.get().error) patch({ error: null });
-      const { error, waiting } = outbox.get();
-      if (error && waiting.length === 0) outbox.patch({ error: null });
+      clearError();
     },
+    clearError,
     /** Does again what has failed; what failed last comes first. */
     async retry(sendTyped: (text: string, hasFile: boolean) => Promise<void>): Promise<void> {
       const { error } = store.get();
@@ -292,7 +299,7 @@ export function createConversation(isInFront = () => true) {
       outbox.patch({ waiting: waiting.slice(1) });
       return sendTyped(next.text, next.hasFile);
     },
-    showError: (error: TextKey | null) => patch({ error }),
+    showError: (error: TextKey) => patch({ error }),
   };
 }
 

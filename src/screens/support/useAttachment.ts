@@ -53,7 +53,7 @@ export function useAttachment(conversation: Conversation) {
         { source, error_code: code, error_message: message },
         { status: 'failed', severity: 'warning' },
       );
-    conversation.showError(null);
+    conversation.clearError();
     const isSameSession = storage.sameSession();
     try {
       const answer = await pickForAccount(source);
@@ -81,7 +81,10 @@ export function useAttachment(conversation: Conversation) {
   return {
     picked,
     isUploading,
-    remove: () => replace(null),
+    remove() {
+      replace(null);
+      conversation.clearError();
+    },
     send,
     isSheetOpen,
     openSheet: () => setSheetOpen(true),
