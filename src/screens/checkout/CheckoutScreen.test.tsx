@@ -132,6 +132,11 @@ test('a purchase that waits is named, and its renewal holds for the same order o
   expect(renewal()).toBeEnabled();
   await back();
 
+  await open('Checkout', { planId: 'sold out' });
+  screen.getByText('Plan not found');
+  await screen.findByText('Family · 1 month · 399 ₽');
+  await back();
+
   await open('Checkout', MONTH);
   shop.turn('payments-run-out');
   await open('About');

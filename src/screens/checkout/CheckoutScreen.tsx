@@ -86,6 +86,17 @@ function Checkout() {
     navigation.dispatch(StackActions.replace('Plans', { context, source }));
   };
 
+  const waiting = pending ? (
+    <PendingPurchaseCard
+      purchase={pending}
+      plans={prices.data}
+      isChecking={running === 'check'}
+      isPaying={isPaying}
+      onCheck={() => void flow.resume(order, subscription)}
+      onReturn={() => void flow.returnToPage(subscription)}
+    />
+  ) : null;
+
   if (isMissing) {
     return (
       <CRScreen dock={<CRButton title={t('common.choosePlan')} onPress={choosePlan} />}>
@@ -96,6 +107,7 @@ function Checkout() {
           </CRTitle>
           <CRText>{t('checkout.planNotFoundBody')}</CRText>
         </CRCard>
+        {waiting}
       </CRScreen>
     );
   }
@@ -138,16 +150,7 @@ function Checkout() {
           {t('checkout.firstMonthNote', { full: orderPrice(nextAmountRub) })}
         </CRText>
       ) : null}
-      {pending ? (
-        <PendingPurchaseCard
-          purchase={pending}
-          plans={prices.data}
-          isChecking={running === 'check'}
-          isPaying={isPaying}
-          onCheck={() => void flow.resume(order, subscription)}
-          onReturn={() => void flow.returnToPage(subscription)}
-        />
-      ) : null}
+      {waiting}
       {isPayable && !isMember && !hasOwnEmail ? (
         <CheckoutEmailField binding={email} disabled={isPaying} />
       ) : null}
