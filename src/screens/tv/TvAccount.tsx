@@ -13,16 +13,16 @@ import type { TvSessionControls } from './useTvSession';
 
 interface TvAccountProps {
   session: TvSessionControls;
+  logs: ReturnType<typeof useLogUpload>;
   onBack: () => void;
   onLogout: () => void;
 }
 
 /** Whose subscription the TV uses, and what can be done about it from here. */
-export function TvAccount({ session, onBack, onLogout }: TvAccountProps) {
+export function TvAccount({ session, logs, onBack, onLogout }: TvAccountProps) {
   const { t } = useTranslation();
   const { busy, errorKey, texts } = session;
   const { subscriptionOwner } = useAuth();
-  const logs = useLogUpload();
   return (
     <View style={styles.page}>
       <TvHeader title={t('common.account')} onBack={onBack} />
@@ -81,7 +81,8 @@ function SubscriptionFacts() {
   );
 }
 
-function useLogUpload() {
+/** Outlives the page: the user may leave it before the report has its number, and come back for that. */
+export function useLogUpload() {
   const { t } = useTranslation();
   const [result, setResult] = useState<ManualBundleResult | null>(null);
   const { sending, send } = useSendDiagnosticLogs('android_tv', { onResult: setResult });

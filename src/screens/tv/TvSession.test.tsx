@@ -7,6 +7,7 @@ import { allowVpn, place } from '@/core/testing';
 import { simulated } from '@/platform/testing';
 import type { AuthContextValue } from '@/session/types';
 import { AuthContext } from '@/session/useAuth';
+import * as manualBundle from '@/telemetry/manualBundle';
 import { renderThemed, settle } from '@/ui/testing';
 import { vpnMachine } from '@/vpn/vpnMachine';
 import { VPNStateMachine } from '@/vpn/VPNStateMachine';
@@ -130,6 +131,23 @@ test('the back key leads panel by panel to the first one, but not out of an acti
   expect([await back(), isShown('Please wait…')]).toEqual([true, true]);
   await act(async () => finish());
   expect([await back(), isShown('Not protected')]).toEqual([true, true]);
+});
+
+test('whoever leaves the account while logs are sent finds the number of the report there', async () => {
+  let finish = () => {};
+  jest
+    .spyOn(manualBundle, 'sendManualBundle')
+    .mockReturnValue(new Promise((resolve) => (finish = () => resolve({ ok: true, shortId: '7f3a' }))));
+  await show();
+  await press('Account');
+  await press('Send logs to developers');
+  await back();
+  await press('Account');
+  expect(isShown('Sending logs…')).toBe(true);
+  await back();
+  await act(async () => finish());
+  await press('Account');
+  screen.getByText(/Report number: 7f3a/);
 });
 
 test('a subscription that the service does not confirm is not passed over in silence', async () => {

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { appState } from '@/platform/appState';
 import { useAuth } from '@/session/useAuth';
-import { TvAccount } from './TvAccount';
+import { TvAccount, useLogUpload } from './TvAccount';
 import { TvHome } from './TvHome';
 import { TvLocations } from './TvLocations';
 import { TvLogout } from './TvLogout';
@@ -28,6 +28,7 @@ export function TvSession() {
     setPanel(next);
   };
   const locations = useTvLocations(panel === 'locations', session.access);
+  const logs = useLogUpload();
   useFreshSubscription();
   const back = () => {
     const target = BACK[panel];
@@ -44,7 +45,7 @@ export function TvSession() {
         <TvLocations session={session} locations={locations} onBack={back} onChosen={() => open('home')} />
       );
     case 'account':
-      return <TvAccount session={session} onBack={back} onLogout={() => open('logout')} />;
+      return <TvAccount session={session} logs={logs} onBack={back} onLogout={() => open('logout')} />;
     case 'logout':
       return <TvLogout session={session} onCancel={back} />;
   }
