@@ -26,7 +26,8 @@ test('a known state is sent once a minute, a new or forced one at once', async (
   await touch('connected');
   await touch(null);
   expect(sent()).toEqual(['connected']);
-  await pass(1_000);
+  // Timers may fire some milliseconds early.
+  await pass(990);
   await touch('connected');
   await touch('disconnected');
   await touch(null, { force: true });

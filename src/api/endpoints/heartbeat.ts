@@ -8,7 +8,8 @@ import { isWithinLast } from '@/tools/dates';
 
 type ReportedVpnState = 'connected' | 'disconnected' | null;
 
-const SPACING_MS = 60_000;
+/** Less than the minute between two reports: timers may fire some milliseconds early. */
+const SPACING_MS = 59_500;
 const FIRST_RETRY_MS = 5_000;
 const LONGEST_RETRY_MS = 300_000;
 const DONE = { success: true as const, data: null };
