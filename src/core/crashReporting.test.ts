@@ -110,6 +110,17 @@ describe('reports', () => {
     ]);
   });
 
+  test('name the user who was there before the consent, and nobody after the sign-out', async () => {
+    const { setTelemetryConsent, setUser } = start();
+    setUser('7');
+    await setTelemetryConsent(true);
+    await setTelemetryConsent(false);
+    setUser(null);
+    await setTelemetryConsent(true);
+    const named = [...monitor.calls, ...crash.calls].filter(({ operation }) => /^setUser/.test(operation));
+    expect(named.map(({ args }) => args[0])).toEqual(['7', '7', '']);
+  });
+
   test('are dropped when consent goes before they are recorded, deleted when it goes after', async () => {
     const { captureError, setTelemetryConsent } = start();
     await setTelemetryConsent(true);

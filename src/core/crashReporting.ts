@@ -57,7 +57,11 @@ export function captureMessage(name: string, context?: Context, level: MonitorLe
   });
 }
 
+let userId: string | null | undefined;
+
+/** Without consent the user is only remembered, for a later one. */
 export function setUser(id?: string | null): void {
+  userId = id;
   report(() => {
     const scrubbed = id ? scrubTelemetryText(id) : '';
     quietly(() => errorMonitor.setUser(scrubbed || null));
@@ -102,6 +106,8 @@ export const getSentryDist = (): string => 'android';
 
 onTelemetryConsentChange((enabled) => {
   if (!enabled) quietly(() => errorMonitor.stop());
+  // The session may have named the user before the stored consent was read.
+  else if (userId) setUser(userId);
 });
 
 /** Reporting never fails its caller, and with consent off it doesn't even look at what it was given. */
