@@ -24,11 +24,9 @@ export function FaqCard({ search }: { search: string }) {
   };
   return (
     <CRCard style={entries.length > 0 && styles.card}>
-      {entries.length > 0 ? (
-        <Questions entries={entries} onToggle={onToggle} />
-      ) : (
-        <CRText style={styles.none}>{t('support.noResults')}</CRText>
-      )}
+      {/* Drawn without a hit, too: it knows which question is open. */}
+      <Questions entries={entries} onToggle={onToggle} />
+      {entries.length > 0 ? null : <CRText style={styles.none}>{t('support.noResults')}</CRText>}
     </CRCard>
   );
 }

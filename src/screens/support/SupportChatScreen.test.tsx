@@ -210,4 +210,6 @@ test('unread answers open the list of tickets; the questions can be searched', a
   screen.getByText('Try another location or another network.');
   await user.type(search, 'zzz');
   screen.getByText('Nothing found');
+  await user.clear(search);
+  screen.getByText('Try another location or another network.');
 });
