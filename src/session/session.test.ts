@@ -1095,7 +1095,7 @@ describe('the device slot', () => {
     await storeSession();
     await saveOfflineSession({ user: ANN, subscription: null });
     const { session, services, api } = testSession();
-    api.getMobileMe.mockResolvedValue(me({ subscription: null }));
+    api.getMobileMe.mockResolvedValue(me({ subscription: undefined }));
     start(session);
     await settle(5000);
     session.set({ subscription: subscription() });
