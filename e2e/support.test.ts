@@ -124,6 +124,8 @@ test('an application that ends during a send finds the text where it has arrived
   await field.fill('It began at noon');
   await page.getByRole('button', { name: 'Send', exact: true }).click();
   await until(() => tickets().length === 1);
+  // The browser stores a moment later that the text has left.
+  await page.waitForTimeout(300);
   await page.reload();
   await shows(page, 'Ready to connect');
   await openLink(page, 'zavoruzazu://support');

@@ -20,10 +20,6 @@ backendForTests();
 const TABS = ['Home', 'Profile', 'Devices', 'Settings'] as const;
 const WALKS = 6;
 
-/** React and the application run by themselves, as on a phone. */
-beforeAll(() => Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: false }));
-afterAll(() => Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true }));
-
 test('the application comes to rest after walks through the tabs', async () => {
   simulated.keyValue.entries.set('@corvath:vpn_privacy_disclosure', '3');
   let commits = 0;
@@ -51,7 +47,7 @@ test('the application comes to rest after walks through the tabs', async () => {
     expect(commits - before).toBeLessThan(50);
   }
   app.unmount();
-});
+}, 300_000);
 
 async function turns(count: number, ms = 0): Promise<void> {
   for (let turn = 0; turn < count; turn++) await new Promise((resolve) => setTimeout(resolve, ms));

@@ -86,5 +86,9 @@ const compareLengths = (one: unknown, other: unknown) =>
   Array.isArray(one) && Array.isArray(other) && one.length !== other.length ? false : undefined;
 (expect as unknown as { addEqualityTesters(testers: unknown[]): void }).addEqualityTesters([compareLengths]);
 
-beforeEach(() => simulated.reset());
+beforeEach(() => {
+  simulated.reset();
+  // The application goes on by itself between the steps of a test, as on a phone: that is nothing to warn of.
+  Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: false });
+});
 afterEach(endOngoing);

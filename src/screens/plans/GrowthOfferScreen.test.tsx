@@ -76,10 +76,12 @@ test('an offer that is not there gives way to the plans', async () => {
 });
 
 test('an offer that ends before the eyes of the user can no longer be bought', async () => {
+  jest.useFakeTimers();
   offers = [offer('annual', { expires_at: endingIn(1500) })];
   await openOffer();
   await screen.findByRole('button', { name: /^Activate for/ });
-  await screen.findByText('Offer ended');
+  await act(() => jest.advanceTimersByTimeAsync(2000));
+  screen.getByText('Offer ended');
   expect(screen.queryByRole('button', { name: /^Activate for/ })).toBeNull();
   await press('Choose plan');
   expect(route()?.name).toBe('Plans');

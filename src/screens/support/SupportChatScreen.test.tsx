@@ -87,7 +87,7 @@ test('a reply that comes under another screen counts as read once the user is ba
     .spyOn(apiService, 'getSupportMessages')
     .mockReturnValueOnce(reply.then(() => ({ success: true, data: messages(1) })));
   const { leaveFor, goBack } = await renderScreen('SupportChat', SupportChatScreen, account());
-  leaveFor('Plans');
+  await leaveFor('Plans');
   await act(async () => answer());
   expect(apiService.markSupportTicketRead).not.toHaveBeenCalled();
   goBack();
