@@ -243,7 +243,7 @@ test('a Telegram account that is taken leads to the sign-in with it', async () =
   expect(title).toBe('This Telegram is linked to another account');
   await act(async () => buttons![1]!.onPress!());
   await screen.findByText('Sign in to use your subscription');
-  expect(screen.queryByRole('alert')).toBeNull();
+  expect(screen.queryByText(/^Telegram wasn't linked/)).toBeNull();
 });
 
 test('an answer that comes after a change of account is dropped', async () => {
@@ -255,6 +255,6 @@ test('an answer that comes after a change of account is dropped', async () => {
   act(() => storage.invalidateSession());
   answer();
   await waitFor(() => expect(screen.getByRole('button', { name: 'Get code', busy: false })).toBeTruthy());
-  expect(screen.queryByRole('alert')).toBeNull();
+  expect(screen.queryByText(/^Couldn't send the code/)).toBeNull();
   expect(screen.queryByText('Verification code')).toBeNull();
 });

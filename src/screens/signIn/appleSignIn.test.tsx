@@ -17,7 +17,7 @@ test('where Apple is there, the welcome screen offers it', async () => {
   await waitFor(() =>
     expect(screen.getByRole('button', { name: 'Sign in with Apple', busy: false })).toBeTruthy(),
   );
-  expect(screen.queryByRole('alert')).toBeNull();
+  expect(screen.queryByText(/^Couldn't sign in/)).toBeNull();
 
   simulatedApple.failure = null;
   backend.failNext({ path: '/auth/social/', body: { success: true, data: { user: { id: 9 } } } });

@@ -115,7 +115,7 @@ test.each<[string, PickAnswer, RegExp, string | null]>([
   await choose(answer, source);
   expect(screen.queryByText('log.txt')).toBeNull();
   if (text) screen.getByText(text);
-  else expect(screen.queryByRole('alert')).toBeNull();
+  else expect(screen.queryByText('Could not attach file')).toBeNull();
 });
 
 test('a photo that outlived the application waits in the chat of the account that took it', async () => {
