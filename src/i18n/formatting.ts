@@ -145,10 +145,18 @@ export function formatMoney(amount: number, currency: string): string {
   }
 }
 
-/** Arabic texts hold the digits 0 to 9 only, and some devices would write the Islamic year. */
+/**
+ * Arabic texts hold the digits 0 to 9 only. Android would write Saudi dates in the Islamic calendar, whatever the tag
+ * asks for, and newer versions take Chinese without its script for an unknown language.
+ */
+const FORMAT_TAGS: { readonly [tag: string]: string } = {
+  'ar-SA': 'ar-EG-u-nu-latn',
+  'zh-CN': 'zh-Hans-CN',
+};
+
 function formatTag(): string {
   const tag = getI18nLocaleTag();
-  return tag === 'ar-SA' ? `${tag}-u-ca-gregory-nu-latn` : tag;
+  return FORMAT_TAGS[tag] ?? tag;
 }
 
 function usesCyrillicUnits(): boolean {
