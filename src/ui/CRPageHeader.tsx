@@ -24,7 +24,7 @@ export function CRPageHeader({ eyebrow, title, subtitle, right, style }: CRPageH
   const wordWidth = useTextWidth(LONG_WORD, TITLE_SCALE);
   return (
     <View style={[styles.row, style]}>
-      <View style={[styles.copy, { flexBasis: wordWidth }]}>
+      <View style={[styles.copy, { minWidth: wordWidth }]}>
         {eyebrow ? <CREyebrow style={styles.eyebrow}>{eyebrow}</CREyebrow> : null}
         <Text role="heading" maxFontSizeMultiplier={TITLE_SCALE} style={[styles.title, { color: ink }]}>
           {title}
@@ -45,7 +45,7 @@ const styles = StyleSheet.create({
     rowGap: 8,
     marginBottom: 14,
   },
-  copy: { flexGrow: 1, flexShrink: 1 },
+  copy: { flex: 1 },
   eyebrow: { marginBottom: 4 },
   title: { fontSize: 26, lineHeight: 31, fontWeight: '700', fontFamily: Fonts.displayBold },
   subtitle: { marginTop: 6 },

@@ -10,7 +10,10 @@ export function installTextScalingLimits(): void {
   defaultFontScaleCap.set(FONT_SCALE.max);
 }
 
-/** The width that words of `width` points take with the user's font size. */
+/**
+ * The width that words of `width` points take with the user's font size. A row that is to wrap takes it as `minWidth`:
+ * Android counts the `flexBasis` of a row's only flexible child as 0.
+ */
 export function useTextWidth(width: number, cap = FONT_SCALE.max): number {
   return width * Math.min(useWindowMetrics().fontScale, cap);
 }

@@ -28,7 +28,7 @@ export function OrderCard({ label, amountRub, nextAmountRub, isLoading }: OrderC
   return (
     <CRCard padding={14}>
       <View style={[styles.row, large && styles.stacked]}>
-        <View style={[styles.head, !large && { flexBasis: textWidth + ICON_ROOM }]}>
+        <View style={[styles.head, !large && { flex: 1, minWidth: textWidth + ICON_ROOM }]}>
           {large ? null : (
             <View style={[styles.icon, { backgroundColor: accentWash }]}>
               <SvgIcon name="shield" size={20} color={accentInk} />
@@ -68,7 +68,7 @@ const styles = StyleSheet.create({
   // The price goes below the texts rather than press them together.
   row: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 10, rowGap: 4 },
   stacked: { flexDirection: 'column', flexWrap: 'nowrap', alignItems: 'stretch' },
-  head: { flexGrow: 1, flexShrink: 1, flexDirection: 'row', alignItems: 'center', gap: 10 },
+  head: { flexDirection: 'row', alignItems: 'center', gap: 10 },
   icon: { width: 36, height: 36, borderRadius: 12, alignItems: 'center', justifyContent: 'center' },
   texts: { flex: 1 },
   label: { fontSize: 16, lineHeight: 21 },

@@ -43,7 +43,7 @@ export function PriceChoice(props: PriceChoiceProps) {
         size={22}
         color={isSelected ? accentInk : inkDim}
       />
-      <View style={[styles.texts, { flexBasis: nameWidth }]}>
+      <View style={[styles.texts, { minWidth: nameWidth }]}>
         <CRText tone="primary" strong style={styles.title}>
           {/* "1 month" stays in one line. */}
           {title.replace(/(\d) /g, '$1\u00a0')}
@@ -94,7 +94,7 @@ const styles = StyleSheet.create({
   },
   unavailable: { opacity: 0.55 },
   pressed: { opacity: 0.8 },
-  texts: { flexGrow: 1, flexShrink: 1 },
+  texts: { flex: 1 },
   title: { fontSize: 16, lineHeight: 21 },
   detail: { fontSize: 13, lineHeight: 18 },
   price: { alignItems: 'flex-end', marginStart: 'auto' },
