@@ -62,13 +62,30 @@ test('without access only the own buttons lead out, and the checkout takes the p
   expect(second.route()?.name).toBe('About');
 });
 
-test('whoever has paid from here does not meet the screen again on the way back', async () => {
-  const { leaveFor, redrawWith, goBack, route } = await open(traffic(1));
+test.each([
+  ['without access', traffic(1)],
+  ['with some traffic left', traffic(0.85)],
+  ['during the trial', trial(2)],
+])('whoever has paid %s does not meet the screen again on the way back', async (_name, plan) => {
+  const { leaveFor, redrawWith, goBack, route } = await open(plan);
   leaveFor('Plans');
   redrawWith(account());
   expect(route()?.name).toBe('Plans');
   goBack();
   expect(route()?.name).toBe('About');
+});
+
+test.each([
+  ['the traffic comes back', account(traffic(1)), account(traffic(0))],
+  [
+    'the first reading of the account finds a paid plan',
+    account(trial(0), { initialSubscriptionSyncPending: true }),
+    account(),
+  ],
+])('the screen stays under the finger when %s', async (_name, before, after) => {
+  const { redrawWith, route } = await renderScreen('SaveAccess', SaveAccessScreen, before);
+  redrawWith(after);
+  expect(route()?.name).toBe('SaveAccess');
 });
 
 test.each([

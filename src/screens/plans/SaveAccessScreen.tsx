@@ -5,6 +5,7 @@ import { trackPaywallViewedPushEvent } from '@/api/pushEvents';
 import { planOrderLabel } from '@/commerce/planLabels';
 import type { SubscriptionAccess } from '@/core/records';
 import { writeFlag } from '@/core/flags';
+import { paidUntil } from '@/core/subscription';
 import { formatBytes, formatDayAndMonth, planPrice } from '@/i18n/formatting';
 import { useTranslation } from '@/i18n/useTranslation';
 import { useTariffsQuery } from '@/queries/account';
@@ -33,7 +34,7 @@ export function SaveAccessScreen() {
   const { t, language } = useTranslation();
   const navigation = useNavigation();
   const trafficResetAt = useAuth().subscription?.trafficResetAt;
-  const { access, trialDaysLeft, canSnoozeSaveAccess, urgency, needsUpsell } = useUpsellState();
+  const { access, trialDaysLeft, canSnoozeSaveAccess, urgency } = useUpsellState();
   const { isFreeTier } = access;
   const isHard = urgency === 'hard';
   const context = contextOf(isFreeTier, isHard);
@@ -47,7 +48,7 @@ export function SaveAccessScreen() {
   const milestone = milestoneOf(access, trafficResetAt);
   const leave = useWayOut(isHard, milestone);
   useViewReport(context, access, isHard);
-  useEndWithAccess(needsUpsell && !access.canConnect);
+  useEndWithPayment();
 
   const toPlans = { context, source: SOURCE };
   const dismiss = () =>
@@ -198,14 +199,17 @@ function useWayOut(isHard: boolean, milestone: string | null): (step: () => unkn
 }
 
 /** Whoever has paid from here doesn't meet the screen again on the way back. */
-function useEndWithAccess(lacksAccess: boolean): void {
+function useEndWithPayment(): void {
   const navigation = useNavigation();
-  const hasLackedIt = useRef(false);
+  const { subscription, initialSubscriptionSyncPending: isSyncing } = useAuth();
+  const hasPaid = paidUntil(subscription) > 0;
+  const wasUnpaid = useRef(false);
   useFocusEffect(
     useCallback(() => {
-      if (lacksAccess) hasLackedIt.current = true;
-      else if (hasLackedIt.current) navigation.goBack();
-    }, [lacksAccess, navigation]),
+      if (hasPaid && wasUnpaid.current) navigation.goBack();
+      // Until the account is read, an old plan or a placeholder may stand there.
+      else if (!isSyncing) wasUnpaid.current = !hasPaid;
+    }, [hasPaid, isSyncing, navigation]),
   );
 }
 
@@ -267,7 +271,7 @@ function TrafficLeft({
 
 const styles = StyleSheet.create({
   centred: { textAlign: 'center' },
-  benefits: { alignSelf: 'center', gap: 8 },
+  benefits: { alignSelf: 'center', maxWidth: '100%', gap: 8 },
   benefit: { flexDirection: 'row', alignItems: 'center', gap: 10 },
   benefitText: { flexShrink: 1 },
   options: { gap: 8 },
