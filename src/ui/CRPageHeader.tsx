@@ -24,7 +24,7 @@ export function CRPageHeader({ eyebrow, title, subtitle, right, style }: CRPageH
   const wordWidth = useTextWidth(LONG_WORD, TITLE_SCALE);
   return (
     <View style={[styles.row, style]}>
-      <View style={[styles.copy, { minWidth: wordWidth }]}>
+      <View style={[styles.copy, right ? { minWidth: wordWidth } : null]}>
         {eyebrow ? <CREyebrow style={styles.eyebrow}>{eyebrow}</CREyebrow> : null}
         <Text role="heading" maxFontSizeMultiplier={TITLE_SCALE} style={[styles.title, { color: ink }]}>
           {title}
